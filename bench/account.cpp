@@ -1,5 +1,5 @@
 // How long the account of a stay takes to open, and its actions to follow a selection of two thousand lines.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "app/records/actions.h"
 #include "hotel/folio/folio_summary.h"
@@ -10,7 +10,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     FolioView folio;
     milliseconds([&](auto done) {
         FMasterFacadeService::findByMasterId(
@@ -38,14 +38,14 @@ int main(int argc, char **argv)
         line.taCode = i % 5 ? "2020" : "9000";
         line.arrangeCode = i % 5 ? "20" : "98";
         line.charge = i % 5 ? 12.5 : 0;
-        folio.chosen.append(line);
+        folio.selectedLines.append(line);
     }
     QObject owner;
     Actions<FolioView> actions(&owner, accountActions(), [&] { return folio; });
     constexpr int rounds = 100;
     show("actions and sums of 2000 lines", milliseconds([&](auto done) {
                                                for (int i = 0; i < rounds; ++i) {
-                                                   FolioTotals::of(folio.chosen);
+                                                   FolioTotals::of(folio.selectedLines);
                                                    actions.refresh();
                                                }
                                                done();

@@ -24,12 +24,12 @@ int main(int argc, char **argv)
             item.content = QStringLiteral("房费 Room %1").arg(i);
             report.pages[page] += item;
         }
-    const auto xml = report.write();
+    const auto xml = report.toXml();
     ReportView view;
     view.resize(1024, 700);
     view.grab();
     show("first page of ten", milliseconds([&] {
-             view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(xml); });
+             view.open([&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(xml); });
              view.grab();
          }));
     auto *next = view.findChildren<QPushButton *>()[2];

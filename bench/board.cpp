@@ -10,7 +10,7 @@
 
 namespace {
 
-QList<RealTimeRoomSta> house()
+QList<RealTimeRoomSta> makeRooms()
 {
     constexpr const char *types[] = {"SK", "ST", "DK", "FA", "SU"}, *states[] = {"R", "D", "R", "I", "R", "O", "D"};
     QList<RealTimeRoomSta> rooms(1000);
@@ -39,8 +39,8 @@ int main(int argc, char **argv)
     Theme::apply(app);
     RoomStaClass look;
     look.isFloor = look.isName = "T";
-    RoomBoard::correctLook(look);
-    auto rooms = house();
+    RoomBoard::clampTileSizes(look);
+    auto rooms = makeRooms();
 
     ChartContainer board;
     board.resize(1280, 860);

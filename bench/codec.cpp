@@ -53,7 +53,7 @@ int main(int argc, char **argv)
 {
     if (argc > 1)
         only = argv[1];
-    prepareProcess();
+    configureEnvironment();
     QList<Stay> stays(20000);
     const auto now = QDateTime::fromMSecsSinceEpoch(1714527000000);
     for (qsizetype i = 0; i < stays.size(); ++i) {

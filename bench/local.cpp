@@ -1,5 +1,5 @@
 // How long the code tables take to come, and to be asked.
-#include "../tests/remote/tiny_server.h"
+#include "../tests/remote/fake_http_server.h"
 #include "base/program/process.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_ways.h"
@@ -47,7 +47,7 @@ static double milliseconds(const std::function<void()> &work)
     return timer.nsecsElapsed() / 1e6;
 }
 
-static void synchronise()
+static void runSync()
 {
     SyncDBUtil sync;
     QEventLoop loop;
@@ -57,7 +57,7 @@ static void synchronise()
     loop.exec();
 }
 
-static void lookUp(const char *what, const std::function<void()> &work)
+static void measureLookup(const char *what, const std::function<void()> &work)
 {
     const double first = milliseconds(work) * 1000;
     const double later = milliseconds([&] {
@@ -69,7 +69,7 @@ static void lookUp(const char *what, const std::function<void()> &work)
 
 int main(int argc, char **argv)
 {
-    prepareProcess();
+    configureEnvironment();
     QCoreApplication app(argc, argv);
     QTemporaryDir folder;
     setStorageFolder(folder.path());
@@ -99,25 +99,25 @@ int main(int argc, char **argv)
         row.categoryCode = QStringLiteral("C1");
     });
 
-    TinyServer server;
+    FakeHttpServer server;
     QByteArray packed = SimpleBytesCompress::compress(tables);
     server.answer = [&](const QByteArray &, const QByteArray &body) {
-        return TinyServer::page(amf::packAnswer(amf::unpack(body), packed));
+        return FakeHttpServer::response(amf::packReply(amf::unpack(body), packed));
     };
     Service::session_invalid = false;
     Service::hotelIds = [] { return HotelIds(1, 1); };
     RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
 
-    printf("synchronisation of 20,000 rows       %7.1f ms\n", milliseconds(synchronise));
+    printf("synchronisation of 20,000 rows       %7.1f ms\n", milliseconds(runSync));
     packed = SimpleBytesCompress::compress(QVariantMap());
     EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
-    printf("a later one without changes          %7.1f ms\n", milliseconds(synchronise));
+    printf("a later one without changes          %7.1f ms\n", milliseconds(runSync));
 
     printf("opening the database                 %7.1f ms\n",
            milliseconds([] { Database database(Database::getInstance().path); }));
 
-    lookUp("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
-    lookUp("the last code of a list",
-           [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
-    lookUp("the payment tree", [] { LocalDBUtil::getPayWay2(); });
+    measureLookup("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
+    measureLookup("the last code of a list",
+                  [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
+    measureLookup("the payment tree", [] { LocalDBUtil::getPayWay2(); });
 }

@@ -1,5 +1,5 @@
 // The processor time of a question for news while somebody works, with that of the practice hotel for its answers.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
@@ -9,7 +9,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     constexpr int rounds = 50;
     std::clock_t begin = 0;
     // The first one brings what is new; the others are like most.

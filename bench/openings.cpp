@@ -1,6 +1,6 @@
 // How long each screen takes to open, or those that are named: the first time makes it. In time of the processor, which
 // is the same on a busy machine.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include <QTest>
 #include <ctime>
@@ -8,7 +8,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     const auto opening = [&](const QString &key) {
         const auto begin = std::clock();
         milliseconds([&](auto done) {

@@ -3,7 +3,7 @@
 
 #include "base/program/process.h"
 #include "remote/amf.h"
-#include "screens/prices/days/day_prices.h"
+#include "screens/prices/days/day_price_model.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/theme/theme.h"
 
@@ -20,7 +20,7 @@ constexpr int rmtypes = 60, days = 370;
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    prepareProcess();
+    configureEnvironment();
     QApplication app(argc, argv);
     Theme::apply(app);
     const QDate first(2024, 5, 1);
@@ -38,7 +38,7 @@ int main(int argc, char **argv)
     }
     const auto answer = amf::encode(QVariant::fromValue(prices), amf::Writer::Collections);
 
-    DayPrices sheetOfPrices;
+    DayPriceModel sheetOfPrices;
     SheetTable table(&sheetOfPrices);
     table.resize(1240, 700);
     std::printf("open %d prices   %6.1f ms\n", rmtypes * days, milliseconds([&] {

@@ -1,5 +1,5 @@
 // How long the first letters of a name take among 200,000 guests, and the next page of who was found.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "ui/lists/list_search.h"
 #include "ui/lists/list_view.h"
@@ -11,7 +11,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     desk.hotel->store.runAll(
         "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
         "insert into guest_base(id, hotel_id, name, id_no) select i, 9, substr('ABCDEFGHIJKLMNOPQRSTUVWXYZ', i % 26 + "
@@ -33,7 +33,7 @@ int main(int argc, char **argv)
     QTest::qWait(2000); // what the screen asks for itself
     auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
     for (const char *typed : {"Tom", "Ras", "Lin"}) {
-        list->bar->fields->set("b.name like ?%", QString(typed));
+        list->searchBar->fields->set("b.name like ?%", QString(typed));
         show(QByteArray("search for ") + typed, filled(list, [&] { list->search(); }));
         desk.view->grab();
         for (auto *page : list->findChildren<QPushButton *>())

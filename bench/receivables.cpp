@@ -1,5 +1,5 @@
 // How long an account with 20,000 entries takes to open, once the hotel has answered.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
@@ -11,7 +11,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     desk.hotel->store.runAll(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) insert into ar_account(accnt, "
         "number, modu_code, biz_date, gen_date, create_datetime, ta_code, ta_descript, ta_descript_en, charge, "
@@ -38,9 +38,9 @@ int main(int argc, char **argv)
     QTest::qWait(4000); // what the screen has asked for itself
     desk.view->grab();
     for (const char *time : {"first", "second", "third"}) {
-        screen->fill({});
+        screen->setOpenEntries({});
         show(QByteArray("20000 entries shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
-                 screen->fill(entries);
+                 screen->setOpenEntries(entries);
                  desk.view->grab();
                  done();
              }));

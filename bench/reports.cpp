@@ -1,5 +1,5 @@
 // A report of five hundred pages: from the key to its first page on the screen, and to the pages after it.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "hotel/report/report.h"
 #include "ui/report/report_view.h"
@@ -10,7 +10,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     ReportRequest request;
     request.reportCode = "NIGHTS";
     request.hotelId = 9;
@@ -19,7 +19,7 @@ int main(int argc, char **argv)
     // The hotel works in the same process, and lays the report out first.
     const auto arrives = [&](const std::function<void()> &press) {
         return milliseconds([&](auto done) {
-            QObject::connect(pages, &ReportView::arrived, &desk.owner, done, Qt::SingleShotConnection);
+            QObject::connect(pages, &ReportView::pagesLoaded, &desk.owner, done, Qt::SingleShotConnection);
             press();
         });
     };

@@ -1,6 +1,6 @@
 // How long the reservation screen takes to open, and what an agent waits for with a group of 200 rooms, on a practice
 // hotel that shares the processor with it.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -32,8 +32,8 @@ static FMasterDto group()
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
-    desk.showOpenings(StaticConst::CLIENT_RESRV);
+    BenchmarkWindow desk(argc, argv);
+    desk.measureOpening(StaticConst::CLIENT_RESRV);
 
     // Doors enough for all of them.
     desk.hotel->store.run(
@@ -41,7 +41,7 @@ int main(int argc, char **argv)
         "room_no(code, code_inner, building, floor, rmtype) select rmtype || i, rmtype || i, 'C', '9', "
         "rmtype from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
     FMasterDto saved;
-    const Reply<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
+    const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
     const auto save = [&](const FMasterDto &stay, const FMasterDto &loaded) {
         return milliseconds([&](auto done) {
             StayDesk::save(stay, loaded,
@@ -81,7 +81,7 @@ int main(int argc, char **argv)
          }));
     printf("%-36s %7d\n", "rooms with a number", int(saved.masterLinkList.size()));
 
-    desk.showOpenings(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    desk.measureOpening(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Grid *lines = nullptr;
     while (!lines) {

@@ -1,5 +1,5 @@
 // How long a list of five thousand stays takes to show its first page once the answer is there, and to be sorted.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
@@ -9,7 +9,7 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
+    BenchmarkWindow desk(argc, argv);
     desk.hotel->store.runAll(
         "create temp table many as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
         "select m.*, n.i from n join master_base m on m.id = (select min(id) from master_base where sta = 'I') + n.i % "
@@ -28,7 +28,7 @@ int main(int argc, char **argv)
             list = view;
     Container answer;
     milliseconds([&](auto done) {
-        FMasterFacadeService::listReserve1({}, {}, 1, 0, StayLists::kindOf(StayLists::InHouse), {},
+        FMasterFacadeService::listReserve1({}, {}, 1, 0, StayLists::serverListNumber(StayLists::InHouse), {},
                                            {&desk.owner, [&answer, done](const Container &rows) {
                                                 answer = rows;
                                                 done();
@@ -37,7 +37,7 @@ int main(int argc, char **argv)
     printf("%d stays\n", int(answer.results.size()));
     for (const char *time : {"first", "second", "third"})
         show(QByteArray("shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
-                 list->grid->setRows(StayLists::inWorkingOrder(answer.results));
+                 list->grid->setRows(StayLists::sortByStatus(answer.results));
                  StayLists::balance(StayLists::InHouse, list->grid->rows());
                  desk.view->grab();
                  done();

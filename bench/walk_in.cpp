@@ -1,6 +1,6 @@
 // How long the screen for a walk-in takes to open, and how long its look-ups take on a practice hotel that shares the
 // processor with it; and what memory a day of stays takes.
-#include "desk.h"
+#include "benchmark_window.h"
 
 #include "app/window/tray.h"
 #include "hotel/guest/guest_service.h"
@@ -13,8 +13,8 @@
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    Desk desk(argc, argv);
-    desk.showOpenings(StaticConst::CLIENT_MASTER);
+    BenchmarkWindow desk(argc, argv);
+    desk.measureOpening(StaticConst::CLIENT_MASTER);
 
     RateQueryDto rates;
     rates.arr = QDateTime::currentDateTime();
@@ -34,7 +34,7 @@ int main(int argc, char **argv)
                  FRoomFacadeService::listByRateQueryDto({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
              }));
         show("guests by name", milliseconds([&](auto done) {
-                 GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of("Sandra"),
+                 GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText("Sandra"),
                                                                   {&desk.owner, [=](const auto &) { done(); }});
              }));
     }

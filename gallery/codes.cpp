@@ -46,18 +46,18 @@ QVariantList stations()
     return stations;
 }
 
-const QVariantList hourRates{QVariantMap{{"code", "H4"},
-                                         {"descript", "四小时"},
-                                         {"descriptEn", "Four hours"},
-                                         {"baseRate", 88},
-                                         {"baseHour", 4},
-                                         {"market", "FIT"}},
-                             QVariantMap{{"code", "H6"},
-                                         {"descript", "六小时"},
-                                         {"descriptEn", "Six hours"},
-                                         {"baseRate", 128},
-                                         {"baseHour", 6},
-                                         {"market", "FIT"}}};
+const QVariantList hourlyRates{QVariantMap{{"code", "H4"},
+                                           {"descript", "四小时"},
+                                           {"descriptEn", "Four hours"},
+                                           {"baseRate", 88},
+                                           {"baseHour", 4},
+                                           {"market", "FIT"}},
+                               QVariantMap{{"code", "H6"},
+                                           {"descript", "六小时"},
+                                           {"descriptEn", "Six hours"},
+                                           {"baseRate", 128},
+                                           {"baseHour", 6},
+                                           {"market", "FIT"}}};
 
 const QVariantList accounts{QVariantMap{{"accnt", 20417},
                                         {"name", "林晓雯"},
@@ -82,7 +82,7 @@ QVariantList payments()
 }
 
 // Answers late, as a server does.
-void findGuests(const QString &text, const SuggestAnswer &answer)
+void findGuests(const QString &text, const SuggestCallback &answer)
 {
     QTimer::singleShot(400, qApp, [text, answer] {
         QVariantList found;
@@ -97,9 +97,9 @@ void findGuests(const QString &text, const SuggestAnswer &answer)
 }
 
 // Amounts of a card that are frozen: a tile with a list.
-struct Freezes : TileWithList
+struct FrozenAmountsTile : TileWithList
 {
-    Freezes()
+    FrozenAmountsTile()
         : TileWithList("freeze", new Grid({{"amount", "amount", 90}, {"remark", "remark", 180}}), icon("lock"))
     {
         WideForm{"amount", amount, br, "remark", remark}.attachTo(content());
@@ -168,7 +168,7 @@ QWidget *codes()
                   new SuggestDataInput(SuggestSingleTree, given(payments())),
                   br,
                   "mem_rate_code",
-                  new SuggestDataInput(SuggestHourRateCode, given(hourRates)),
+                  new SuggestDataInput(SuggestHourRateCode, given(hourlyRates)),
                   "accounts",
                   filled(new SuggestDataInput(SuggestCodeDescriptSta, given(accounts)), "20417"),
                   br,
@@ -181,6 +181,7 @@ QWidget *codes()
                   off,
                   "market",
                   locked};
-    Column{card("Codes", form), card("A list in a tile", new TileLayout({new Freezes})), stretch}.attachTo(page);
+    Column{card("Codes", form), card("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}.attachTo(
+        page);
     return page;
 }

@@ -32,8 +32,8 @@ QWidget *dates()
     rate->setSuggestDatas(rates);
 
     const auto isLetter = [](QChar character) { return character.isLetter(); };
-    auto *plate = new EditMaskInput(QList<MaskPlace>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
-                                    QList<MaskPlace>(5, {.accepts = EditMaskInput::isDigit}));
+    auto *plate = new EditMaskInput(QList<MaskPosition>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
+                                    QList<MaskPosition>(5, {.accepts = EditMaskInput::isDigit}));
 
     static DatePadRules several{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
                                 .allowMultipleSelection = true,
@@ -45,8 +45,8 @@ QWidget *dates()
     auto *clock = new TimeChooser;
     clock->setTime({14, 30});
     auto *prices = new DayGrid;
-    prices->setHeads(weekdayHeads());
-    auto cells = windowCells(today.date(), 14);
+    prices->setHeads(weekdayHeaders());
+    auto cells = dayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
         cell.price = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
         cell.priceColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);

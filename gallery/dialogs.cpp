@@ -1,6 +1,6 @@
 #include "pages.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
@@ -93,14 +93,14 @@ QWidget *dialogs()
     auto *tiles = new QWidget;
     auto *layout = new TileLayout({new WakeUp, new Tile("message", icon("message"), 'M'), new Tile("remark")});
     static_cast<Tile *>(layout->itemAt(1)->widget())->wide = true;
-    layout->column = 6;
+    layout->columns = 6;
     tiles->setLayout(layout);
 
     Column{
         Row{button("message", [](QWidget *) { TheAlert::show(Language::text("check_in_success")); }),
             button("delete_gridColumn_vy_opera_item",
                    [](QWidget *from) {
-                       TheAlert::ask(Language::text("delete_alert"), {from, [from] { from->setEnabled(false); }});
+                       TheAlert::confirm(Language::text("delete_alert"), {from, [from] { from->setEnabled(false); }});
                    }),
             button("rmno_gridColumn_vy_now_arrive",
                    [](QWidget *from) {

@@ -9,9 +9,9 @@
 #include <QToolButton>
 
 namespace {
-struct Callout : QWidget
+struct CalloutWidget : QWidget
 {
-    explicit Callout(const char *side)
+    explicit CalloutWidget(const char *side)
         : frame{side, this}
     {
         auto *save = new QPushButton;
@@ -35,10 +35,10 @@ QWidget *frames()
     }
     auto *message = new QToolButton;
     message->setIcon(icon("message"));
-    setCount(message, 7);
+    setBadgeCount(message, 7);
     auto *mail = new QToolButton;
     mail->setIcon(icon("mail"));
-    setCount(mail, 250);
+    setBadgeCount(mail, 250);
     auto *selected = card("Selected card", new QVBoxLayout);
     setSelected(selected, true);
     auto *group = new QGroupBox;
@@ -53,8 +53,8 @@ QWidget *frames()
     auto *page = new QWidget;
     Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, off, stretch}),
                                             Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
-           Row{new Callout("left"), new Callout("right"), new Callout("top")},
-           Row{new Callout("bottom"), new Callout("none")}, stretch}
+           Row{new CalloutWidget("left"), new CalloutWidget("right"), new CalloutWidget("top")},
+           Row{new CalloutWidget("bottom"), new CalloutWidget("none")}, stretch}
         .attachTo(page);
     return page;
 }

@@ -1,5 +1,5 @@
 #include "pages.h"
-#include "ui/grids/figure_sheet.h"
+#include "ui/grids/auto_save_sheet.h"
 #include "ui/grids/grid.h"
 
 namespace {
@@ -40,8 +40,8 @@ Grid *boxes()
 {
     auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
                            {"rmno", "rmno_gridColumn_vy_now_inlive", 80},
-                           {"vip", "VIP", 50, GridColumn::Tick},
-                           {"names", "guest_name", 160, GridColumn::Names}});
+                           {"vip", "VIP", 50, GridColumn::CheckBox},
+                           {"names", "guest_name", 160, GridColumn::NameList}});
     auto rows = guests;
     for (auto &row : rows)
         setValue(row, "names", value(row, "name").toString() + (value(row, "vip").isValid() ? ";Kim Min-jun" : ""));
@@ -53,8 +53,9 @@ Grid *boxes()
 
 Grid *tree()
 {
-    auto *grid = new Grid(
-        {{"name", "guest_name", 200}, {"checked", {}, 30, GridColumn::Mark}, {"charge", "advance_gridColumn", 100}});
+    auto *grid = new Grid({{"name", "guest_name", 200},
+                           {"checked", {}, 30, GridColumn::TriStateBox},
+                           {"charge", "advance_gridColumn", 100}});
     grid->setTree(true);
     grid->setRows({QVariantMap{{"name", "1208"}, {"checked", "indeterminate"}, {"children", guests.mid(0, 2)}},
                    QVariantMap{{"name", "0311"}, {"checked", "checked"}, {"children", guests.mid(2)}}});
@@ -63,20 +64,20 @@ Grid *tree()
 }
 
 // The second quarter of suites is closed, and what is typed below zero comes back.
-FigureSheet *figures()
+AutoSaveSheet *figures()
 {
-    auto *sheet = new FigureSheet({
+    auto *sheet = new AutoSaveSheet({
         .source =
-            [](const QString &, const ListAnswer &show) {
+            [](const QString &, const ListCallback &show) {
                 QVariantList rows;
                 for (const auto *type : {"Standard King", "Lake View Suite"})
                     rows << QVariantMap{{"id", type}, {"q1", 120}, {"q2", 135}, {"q3", 160}, {"q4", 110}};
                 show(rows);
             },
-        .names = {{"id", "room_type", 150}},
-        .figures = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
-        .store = [](const Figure &, const Reply<> &stored) { stored(); },
-        .refusal =
+        .nameColumns = {{"id", "room_type", 150}},
+        .valueColumns = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
+        .save = [](const CellValue &, const Callback<> &stored) { stored(); },
+        .lockReason =
             [](const QVariant &row, const QByteArray &field) {
                 return value(row, "id") == "Lake View Suite" && field == "q2" ? QString("Closed") : QString();
             },

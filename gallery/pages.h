@@ -33,10 +33,10 @@ public:
     void add(const char *caption, const std::function<void(Control *)> &dress)
     {
         const int row = rowCount();
-        addWidget(note(caption), row, 0);
+        addWidget(captionLabel(caption), row, 0);
         int column = 1;
         for (const State &state : states) {
-            auto *control = new Shown<Control, Option>(state.state);
+            auto *control = new WidgetInState<Control, Option>(state.state);
             dress(control);
             control->setEnabled(state.enabled);
             addWidget(control, row, column++, Qt::AlignVCenter);
@@ -45,9 +45,9 @@ public:
 
 private:
     template <class Control, class Option>
-    struct Shown : Control
+    struct WidgetInState : Control
     {
-        explicit Shown(QStyle::State state)
+        explicit WidgetInState(QStyle::State state)
             : state(state)
         {}
         void initStyleOption(Option *option) const override
@@ -64,5 +64,5 @@ private:
         bool enabled = true;
     };
     static const State states[5];
-    static QLabel *note(const char *text);
+    static QLabel *captionLabel(const char *text);
 };

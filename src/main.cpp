@@ -12,18 +12,18 @@
 
 int main(int argc, char **argv)
 {
-    prepareProcess();
-    const auto arguments = takeArguments(argc, argv);
+    configureEnvironment();
+    const auto arguments = readArguments(argc, argv);
     QApplication application(argc, argv);
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
 
-    const auto wrong = ApplicationWindow::prepare();
+    const auto wrong = ApplicationWindow::initialize();
     Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     LoginManager::getInstance().loadInfos(arguments, true);
-    connectWindows();
+    connectWindowHooks();
     ApplicationWindow window(
         [] {
             auto *view = new LoginView;

@@ -8,7 +8,7 @@
 #include <QTextStream>
 
 // As somebody does it in the device settings.
-static void connectTo(const QString &workstation, const QString &address)
+static void saveDeviceAddresses(const QString &workstation, const QString &address)
 {
     setStorageFolder(workstation);
     for (const auto *device : {"scan", "print", "doorcard", "membercard", "ps", "fuzhu", "ipdaSignature", "bursar"})
@@ -22,7 +22,7 @@ static bool tell(quint16 port, const QString &order)
 {
     QTcpSocket socket;
     socket.connectToHost(QHostAddress::LocalHost, port);
-    socket.write(frame("tell|" + order));
+    socket.write(encodeFrame("tell|" + order));
     return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
 }
 
@@ -53,7 +53,7 @@ int main(int count, char **arguments)
     }
     const auto address = QString("127.0.0.1:%1").arg(devices.serverPort());
     if (line.isSet("workstation"))
-        connectTo(line.value("workstation"), address);
+        saveDeviceAddresses(line.value("workstation"), address);
     QTextStream(stdout) << address << Qt::endl;
     return QCoreApplication::exec();
 }

@@ -21,7 +21,7 @@ static const QString documents[] = {
     "徐海波,男,汉,1974年07月17日,湖滨路90号,990101197407170734,,,中国,身份证",
 };
 
-static QByteArray portrait(int document)
+static QByteArray makePassportPhoto(int document)
 {
     static constexpr QRgb clothes[] = {0x3b6ea5, 0x4a5568, 0x2f7d5b};
     QImage image(102, 126, QImage::Format_RGB32);
@@ -55,12 +55,12 @@ PracticeDevices::PracticeDevices(const QString &folder)
         connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
         connect(socket, &QTcpSocket::readyRead, this, [this, socket, reader = std::make_shared<FrameReader>()] {
             for (const auto &text : reader->read(socket->readAll()))
-                answer(socket, text);
+                handleCommand(socket, text);
         });
     });
 }
 
-bool PracticeDevices::tell(const QString &channel, const QString &trouble)
+bool PracticeDevices::setSimulatedState(const QString &channel, const QString &trouble)
 {
     static const QStringList known{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
                                    "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
@@ -69,31 +69,32 @@ bool PracticeDevices::tell(const QString &channel, const QString &trouble)
         return true;
     }
     if (channel == "301" && trouble.startsWith("card,")) {
-        bankCard = trouble.mid(5);
+        insertedBankCard = trouble.mid(5);
         return true;
     }
     if (channel == "101" && trouble == "lay") {
         if (scanner)
-            scanner->write(frame("101|" + scan({"E", "20"}).join('|')));
+            scanner->write(encodeFrame("101|" + scan({"E", "20"}).join('|')));
         return scanner;
     }
-    troubles[channel] = trouble;
+    simulatedStates[channel] = trouble;
     if (trouble == "done")
-        for (const auto &answer : busy.take(channel))
+        for (const auto &answer : delayedReplies.take(channel))
             answer();
     return known.contains(trouble.section(',', 0, 0));
 }
 
-void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
+void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
 {
     auto fields = text.split('|');
     if (fields[0] == "tell") {
-        socket->write(frame(tell(fields.value(1), fields.value(2)) ? "tell|SUCCESS" : "tell|FAILED"));
+        socket->write(
+            encodeFrame(setSimulatedState(fields.value(1), fields.value(2)) ? "tell|SUCCESS" : "tell|FAILED"));
         return;
     }
-    received += text;
+    receivedCommands += text;
     const auto channel = fields.takeFirst();
-    const auto trouble = troubles.value(channel);
+    const auto trouble = simulatedStates.value(channel);
     if (channel == "101")
         scanner = socket;
     if (text == "close" || trouble == "close") {
@@ -103,7 +104,7 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     if (trouble == "stall" || (trouble == "blind" && fields.value(0) == "F"))
         return;
     if (trouble == "pin" && fields.value(0) != "retry") {
-        busy[channel].append([this, command = QStringList{channel} + fields] { work(command); });
+        delayedReplies[channel].append([this, command = QStringList{channel} + fields] { execute(command); });
         socket->disconnectFromHost();
         return;
     }
@@ -114,7 +115,7 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     auto said = trouble == "fail"    ? refuse("设备故障")
                 : trouble == "off"   ? refuse("服务未开启")
                 : trouble == "empty" ? Fields{"SUCCESS", ""}
-                                     : work(QStringList{channel} + fields);
+                                     : execute(QStringList{channel} + fields);
     if (trouble.startsWith("says,"))
         said[2] = trouble.mid(5);
     if (trouble == "lose") {
@@ -123,9 +124,9 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     }
     if (said.isEmpty())
         return;
-    const auto bytes = frame(channel + '|' + said.join('|'));
+    const auto bytes = encodeFrame(channel + '|' + said.join('|'));
     if (trouble == "slow") {
-        busy[channel].append([socket = QPointer(socket), bytes] {
+        delayedReplies[channel].append([socket = QPointer(socket), bytes] {
             if (socket)
                 socket->write(bytes);
         });
@@ -142,12 +143,12 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(half)] { socket->write(rest); });
 }
 
-PracticeDevices::Fields PracticeDevices::work(const Fields &command)
+PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
 {
     const auto done = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
     const auto sign = [](const Fields &fields) {
         return fields[0] == "10" && fields.size() > 1
-                   ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(portrait(0).toBase64()), ""}
+                   ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
                    : Fields{};
     };
     const auto mine = [this](Fields (PracticeDevices::*device)(const Fields &)) {
@@ -159,10 +160,10 @@ PracticeDevices::Fields PracticeDevices::work(const Fields &command)
         {"111", done},
         {"206", mine(&PracticeDevices::encodeDoorCard)},
         {"208", mine(&PracticeDevices::encodeMemberCard)},
-        {"210", mine(&PracticeDevices::police)},
+        {"210", mine(&PracticeDevices::handlePoliceCommand)},
         {"212", sign},
         {"213", done},
-        {"301", mine(&PracticeDevices::takeCard)},
+        {"301", mine(&PracticeDevices::payByCard)},
         {"302", done},
         {"303", done},
     };
@@ -174,10 +175,10 @@ PracticeDevices::Fields PracticeDevices::print(const Fields &fields)
 {
     const auto what = fields[0];
     const bool isFile = what == "3" || what == "4";
-    const auto file = save(isFile        ? "file.pdf"
-                           : what == "2" ? "bill.txt"
-                                         : "report.txt",
-                           isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
+    const auto file = savePrint(isFile        ? "file.pdf"
+                                : what == "2" ? "bill.txt"
+                                              : "report.txt",
+                                isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
     if (file.isEmpty())
         return {"FAILED", "打印机缺纸"};
     return what == "2" ? Fields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
@@ -194,11 +195,11 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
         return {"SUCCESS", reply, fields.value(writes ? 10 : 1), fields.value(writes ? 2 : 3), "1", "完成"};
     }
     const auto before = doorCard;
-    if (writes && troubles.value("206") == "full")
+    if (writes && simulatedStates.value("206") == "full")
         return {"FAILED", what, "卡片已满，请换一张卡"};
     if (writes) {
-        const auto number = QString::number(2000 + received.size());
-        const bool isWrong = troubles.value("206") == "wrong";
+        const auto number = QString::number(2000 + receivedCommands.size());
+        const bool isWrong = simulatedStates.value("206") == "wrong";
         doorCard = {isWrong ? "0808" : fields.value(2),
                     fields.value(4),
                     fields.value(5),
@@ -228,40 +229,41 @@ PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
 }
 
 // Charges each operation once and remembers it: its number comes first. Amounts with 13 cents are refused.
-PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
+PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
 {
     const auto number = fields.value(1), amount = fields.value(2);
     if (fields[0] != "retry" && amount.endsWith(".13"))
         return {"FAILED", number, "51", "余额不足"};
     if (fields[0] == "saveSignRequisitions")
         return Fields{"SUCCESS", number} + Fields(8) + Fields{'S' + fields.value(6)};
-    if (fields[0] != "retry" && !charged.contains(number)) {
+    if (fields[0] != "retry" && !paymentsByOperation.contains(number)) {
         const auto now = QDateTime::currentDateTime();
-        const auto reference = QString::number(700000 + charged.size());
-        charged[number] = {number,
-                           amount,
-                           fields.value(3).isEmpty() ? bankCard : fields[3],
-                           "2912",
-                           "PRACTICE GUEST",
-                           now.toString("yyyyMMdd"),
-                           now.toString("HHmmss"),
-                           reference,
-                           'A' + reference,
-                           'S' + reference};
+        const auto reference = QString::number(700000 + paymentsByOperation.size());
+        paymentsByOperation[number] = {number,
+                                       amount,
+                                       fields.value(3).isEmpty() ? insertedBankCard : fields[3],
+                                       "2912",
+                                       "PRACTICE GUEST",
+                                       now.toString("yyyyMMdd"),
+                                       now.toString("HHmmss"),
+                                       reference,
+                                       'A' + reference,
+                                       'S' + reference};
     }
-    return charged.contains(number) ? Fields{"SUCCESS"} + charged[number] : Fields{"FAILED", number, "25", "无此交易"};
+    return paymentsByOperation.contains(number) ? Fields{"SUCCESS"} + paymentsByOperation[number]
+                                                : Fields{"FAILED", number, "25", "无此交易"};
 }
 
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
 {
-    const int shown = document;
+    const int shown = currentDocument;
     // With the photo taken the guest gets the document back, and the next one lays theirs down. Where many come at once
     // ("20") nobody waits for a photo.
     if (fields[0] == "F" || fields.value(1) == "20")
-        document = (document + 1) % int(std::size(documents));
+        currentDocument = (currentDocument + 1) % int(std::size(documents));
     if (fields[0] != "F")
         return {"SUCCESS", "TEXT:" + documents[shown]};
-    const auto photo = portrait(shown);
+    const auto photo = makePassportPhoto(shown);
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
 
@@ -279,18 +281,18 @@ static QString registered()
     return records.join('|');
 }
 
-PracticeDevices::Fields PracticeDevices::police(const Fields &fields)
+PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &fields)
 {
     if (fields[0] == "M")
         return {"SUCCESS", "TEXT:" + registered()};
-    return save("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
-                                                                    : Fields{"SUCCESS", "已接收"};
+    return savePrint("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
+                                                                         : Fields{"SUCCESS", "已接收"};
 }
 
 // Answers the file's name, or nothing when it can't be written.
-QString PracticeDevices::save(const QString &name, const QByteArray &content)
+QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
 {
-    const auto title = QString("%1-%2").arg(++files, 3, 10, QChar('0')).arg(name);
+    const auto title = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);
     QFile file(folder + '/' + title);
     return QDir().mkpath(folder) && file.open(QFile::WriteOnly) && file.write(content) == content.size() ? title
                                                                                                          : QString();

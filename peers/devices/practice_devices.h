@@ -19,30 +19,30 @@ public:
     // while the guest still types, who confirms when it is "done". "card" lays a blank card on
     // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it. At the terminal
     // "card,6222..." is the next guest's, and "says,1,250.00" the amount that it answers.
-    bool tell(const QString &channel, const QString &trouble);
+    bool setSimulatedState(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".
-    QStringList received;
+    QStringList receivedCommands;
 
 private:
     using Fields = QStringList;
-    void answer(QTcpSocket *socket, const QString &text);
-    Fields work(const Fields &fields);
+    void handleCommand(QTcpSocket *socket, const QString &text);
+    Fields execute(const Fields &fields);
     Fields print(const Fields &fields);
     Fields encodeDoorCard(const Fields &fields);
     Fields encodeMemberCard(const Fields &fields);
-    Fields takeCard(const Fields &fields);
+    Fields payByCard(const Fields &fields);
     Fields scan(const Fields &fields);
-    Fields police(const Fields &fields);
-    QString save(const QString &name, const QByteArray &content);
+    Fields handlePoliceCommand(const Fields &fields);
+    QString savePrint(const QString &name, const QByteArray &content);
 
     QString folder;
-    QHash<QString, QString> troubles;
-    QHash<QString, QList<std::function<void()>>> busy; // what is still to be answered
+    QHash<QString, QString> simulatedStates;
+    QHash<QString, QList<std::function<void()>>> delayedReplies; // what is still to be answered
     Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
-    QString memberCard, bankCard = "6222000011112222";
-    QHash<QString, Fields> charged; // at the card terminal, by the number of the operation
-    QPointer<QTcpSocket> scanner;   // tells by itself what is laid down
-    int document = 0;               // the one on the scanner
-    int files = 0;
+    QString memberCard, insertedBankCard = "6222000011112222";
+    QHash<QString, Fields> paymentsByOperation; // at the card terminal, by the number of the operation
+    QPointer<QTcpSocket> scanner;               // tells by itself what is laid down
+    int currentDocument = 0;                    // the one on the scanner
+    int fileCount = 0;
 };

@@ -7,17 +7,17 @@ namespace {
 
 constexpr qsizetype largestHead = 64 * 1024, largestBody = 64 * 1024 * 1024;
 
-void send(QTcpSocket *socket, const HttpAnswer &answer)
+void send(QTcpSocket *socket, const HttpResponse &answer)
 {
-    if (answer.delivery == HttpAnswer::Never)
+    if (answer.delivery == HttpResponse::NoResponse)
         return;
     QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " OK" : " Failed") +
-                      "\r\nContent-Type: " + answer.type +
+                      "\r\nContent-Type: " + answer.contentType +
                       "\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n";
     if (!answer.cookie.isEmpty())
         head += "Set-Cookie: " + answer.cookie + "; Path=/; HttpOnly\r\n";
     socket->write(head + "\r\n");
-    if (answer.delivery == HttpAnswer::Whole) {
+    if (answer.delivery == HttpResponse::Complete) {
         socket->write(answer.body);
     } else {
         socket->write(answer.body.first(answer.body.size() / 2));
@@ -35,7 +35,7 @@ QByteArray HttpRequest::cookie(const QByteArray &name) const
     return {};
 }
 
-QString HttpRequest::field(const QString &name) const
+QString HttpRequest::formField(const QString &name) const
 {
     auto form = body;
     return QUrlQuery(QString::fromUtf8(form.replace('+', ' '))).queryItemValue(name, QUrl::FullyDecoded);
@@ -83,7 +83,7 @@ void HttpServer::read(QTcpSocket *socket)
         request.path = address.path();
         request.query = QUrlQuery(address);
         const auto answer = handler(request);
-        if (const int wait = std::max(pause, answer.pause); wait > 0)
+        if (const int wait = std::max(delayMs, answer.delayMs); wait > 0)
             QTimer::singleShot(wait, socket, [socket, answer] { send(socket, answer); });
         else
             send(socket, answer);

@@ -1,4 +1,4 @@
-#include "opening.h"
+#include "initial_data.h"
 
 #include "hotel/system/hotel.h"
 #include "hotel/workstation/emergency_plan.h"
@@ -12,7 +12,7 @@
 #include <QTextStream>
 
 // As a receptionist does it with the hotel's registration code.
-static void registerOn(const QString &workstation, PracticeHotel &hotel, const QString &language)
+static void registerOnWorkstation(const QString &workstation, PracticeHotel &hotel, const QString &language)
 {
     const auto address = hotel.address();
     using namespace EncryptedLocalStoreUtil;
@@ -28,7 +28,7 @@ static void registerOn(const QString &workstation, PracticeHotel &hotel, const Q
     const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");
-    QFile lists(EmergencyPlanUtil::path(own.code, false));
+    QFile lists(EmergencyPlanUtil::archivePath(own.code, false));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
         lists.write(emergencyLists(hotel.store));
 }
@@ -44,7 +44,7 @@ int main(int count, char **arguments)
         {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
          {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
          {"number", "Makes another hotel of the group, with a number of its own.", "number", "9"},
-         {"weekend", "The weekdays whose nights are dear in a new hotel, 0 for Sunday.", "days", weekend},
+         {"weekend", "The weekdays whose nights are dear in a new hotel, 0 for Sunday.", "days", weekendWeekdays},
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
          {"language", "The language that Mivo starts in there until somebody chooses another, such as en_US.", "code"},
@@ -55,8 +55,8 @@ int main(int count, char **arguments)
     line.process(application);
 
     hotelId = line.value("number").toInt();
-    weekend = line.value("weekend").toLatin1();
-    readsEnglish = line.isSet("english");
+    weekendWeekdays = line.value("weekend").toLatin1();
+    useEnglishNames = line.isSet("english");
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
         for (const auto &setting : line.values("set")) {
@@ -67,17 +67,17 @@ int main(int count, char **arguments)
                             "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
                             option + QVariantList{setting.section('=', 1), groupId, hotelId});
         }
-        hotel.folder = line.value("files");
+        hotel.updateFolder = line.value("files");
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
         if (line.isSet("workstation"))
-            registerOn(line.value("workstation"), hotel, line.value("language"));
+            registerOnWorkstation(line.value("workstation"), hotel, line.value("language"));
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
         if (!line.isSet("quiet"))
             out << "Hotel PRACTICE, user LIN at the front desk, ADMIN in the back office. Their password, and that "
                    "of new users, is "
-                << practicePassword << Qt::endl;
+                << defaultPassword << Qt::endl;
         return QCoreApplication::exec();
     } catch (const std::exception &error) {
         QTextStream(stderr) << "mivo-hotel: " << error.what() << Qt::endl;

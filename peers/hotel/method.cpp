@@ -2,17 +2,17 @@
 
 #include <QRegularExpression>
 
-void Method::demandText(const Call &call, size_t place)
+void Method::requireText(const Call &call, size_t place)
 {
     if (place < size_t(call.arguments.size()) && call.arguments[qsizetype(place)].isNull())
         throw std::runtime_error("Argument " + std::to_string(place + 1) + " is null");
 }
 
-void Method::demandTexts(const QVariant &value)
+void Method::requireTexts(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<QVariantList>())
         for (const auto &one : value.toList())
-            demandTexts(one);
+            requireTexts(one);
     const auto *type = RecordType::of(value.metaType());
     if (!type || type->type != value.metaType())
         return;
@@ -23,9 +23,9 @@ void Method::demandTexts(const QVariant &value)
             !field.value(fresh.constData()).toString().isNull())
             throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
         if (field.kind == RecordField::Nested || field.kind == RecordField::Part)
-            demandTexts(now);
-        else if (field.kind == RecordField::List && field.record())
-            demandTexts(now.value<QVariantList>());
+            requireTexts(now);
+        else if (field.kind == RecordField::List && field.recordType())
+            requireTexts(now.value<QVariantList>());
     }
 }
 
@@ -34,21 +34,22 @@ static QString statement(const Call &call, const QString &sql)
     for (int i = 0; i < call.arguments.size(); ++i) {
         const QRegularExpression taken(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
         if (call.arguments[i].isNull() && taken.match(sql).hasMatch())
-            Method::demandText(call, size_t(i));
+            Method::requireText(call, size_t(i));
     }
     return sql;
 }
 
 Method rows(const char *sql)
 {
-    return
-        [sql = QString::fromUtf8(sql)](Call &call) { return call.store.objects(statement(call, sql), call.arguments); };
+    return [sql = QString::fromUtf8(sql)](Call &call) {
+        return call.store.rowsWithFieldNames(statement(call, sql), call.arguments);
+    };
 }
 
 Method row(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.objects(statement(call, sql), call.arguments).value(0);
+        return call.store.rowsWithFieldNames(statement(call, sql), call.arguments).value(0);
     };
 }
 

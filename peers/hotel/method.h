@@ -1,10 +1,10 @@
 #pragma once
 
+#include "hotel_database.h"
 #include "remote/service.h"
-#include "store.h"
 
 // What the hotel says when it will not do something. The client shows it as the hotel's own message.
-struct Refusal
+struct CallRejected
 {
     QString text;
 };
@@ -14,7 +14,7 @@ struct Session
 {
     QString userCode;
     // Taken up again after it was lost, and closed to everything until the password comes.
-    bool locked = false;
+    bool isLocked = false;
     int shift = 1;
 };
 
@@ -24,16 +24,16 @@ class PracticeHotel;
 struct Call
 {
     PracticeHotel &hotel;
-    Store &store;
+    HotelDatabase &store;
     QString locale;
-    QByteArray client = {}; // its cookie
+    QByteArray sessionId = {}; // its cookie
     // Nobody before the login.
     Session *session = nullptr;
     QVariantList arguments = {};
 
-    QString say(const char *chinese, const char *english) const
+    QString localized(const char *chinese, const char *english) const
     {
-        return QString::fromUtf8(locale.startsWith("zh") && !readsEnglish ? chinese : english);
+        return QString::fromUtf8(locale.startsWith("zh") && !useEnglishNames ? chinese : english);
     }
 };
 
@@ -47,33 +47,33 @@ public:
     Method(F function)
         : Method(std::function(std::move(function)))
     {}
-    QVariant operator()(Call &call) const { return answer(call); }
+    QVariant operator()(Call &call) const { return handler(call); }
     // Refuses null in the place of an argument, which count from 0, and in records where a new one has an empty text.
-    static void demandText(const Call &call, size_t place);
-    static void demandTexts(const QVariant &record);
+    static void requireText(const Call &call, size_t place);
+    static void requireTexts(const QVariant &record);
 
 private:
     template <class Result, class... Arguments>
     Method(std::function<Result(Call &, Arguments...)> function)
-        : answer([function = std::move(function)](Call &call) {
+        : handler([function = std::move(function)](Call &call) {
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>)
-                    return function(call, take<std::decay_t<Arguments>>(call, i)...), QVariant();
+                    return function(call, readArgument<std::decay_t<Arguments>>(call, i)...), QVariant();
                 else
-                    return give(function(call, take<std::decay_t<Arguments>>(call, i)...));
+                    return toVariant(function(call, readArgument<std::decay_t<Arguments>>(call, i)...));
             }
             (std::index_sequence_for<Arguments...>());
         })
     {}
 
     template <class T>
-    static T take(const Call &call, size_t place)
+    static T readArgument(const Call &call, size_t place)
     {
         const auto value = call.arguments.value(qsizetype(place));
-        demandTexts(value);
+        requireTexts(value);
         if constexpr (std::is_same_v<T, QString>)
-            demandText(call, place);
+            requireText(call, place);
         if constexpr (IsRecord<T>)
             return toRecord<T>(value);
         else if constexpr (std::is_same_v<T, QVariantMap>)
@@ -86,17 +86,17 @@ private:
             return value.value<T>();
     }
     template <class T>
-    static QVariant give(const T &value)
+    static QVariant toVariant(const T &value)
     {
         return QVariant::fromValue(value);
     }
     template <class T>
-    static QVariant give(const std::optional<T> &value)
+    static QVariant toVariant(const std::optional<T> &value)
     {
         return value ? QVariant::fromValue(*value) : QVariant();
     }
 
-    std::function<QVariant(Call &)> answer;
+    std::function<QVariant(Call &)> handler;
 };
 
 // Methods that are one statement; ?1, ?2 ... stand for the call's arguments, which may be null where it says

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "opening.h"
+#include "initial_data.h"
 #include "remote/envelope.h"
 
 #include <QFile>
@@ -9,30 +9,30 @@
 namespace {
 
 // What a workstation may call before its user is known, and while a lost session waits for the password.
-const QSet<QByteArray> forStrangers{"ssoAppFacadeService.loginAppById",
-                                    "ssoAppFacadeService.resetSession",
-                                    "hotelUrlFacadeService.getHotelUrlList",
-                                    "vyFansMainFacadeService.generateQRCode",
-                                    "vyFansMainFacadeService.getLoginStatus",
-                                    "vyFansMainFacadeService.sendLoginSuccess",
-                                    "workStationStatusFacadeService.exitWorkStation"};
-const QSet<QByteArray> forLocked{"superSystemFacadeService.unlockAPP"};
+const QSet<QByteArray> callsAllowedWithoutLogin{"ssoAppFacadeService.loginAppById",
+                                                "ssoAppFacadeService.resetSession",
+                                                "hotelUrlFacadeService.getHotelUrlList",
+                                                "vyFansMainFacadeService.generateQRCode",
+                                                "vyFansMainFacadeService.getLoginStatus",
+                                                "vyFansMainFacadeService.sendLoginSuccess",
+                                                "workStationStatusFacadeService.exitWorkStation"};
+const QSet<QByteArray> callsAllowedWhileLocked{"superSystemFacadeService.unlockAPP"};
 
 // What nobody posts whose books are closed.
-const QSet<QByteArray> forCashiers{"fAccountFacade.saveAccount",
-                                   "fAccountFacade.scanAndCharge",
-                                   "fAccountFacade.balanceAccountReason",
-                                   "fAccountFacade.transferAccount",
-                                   "accountSubFacade.splitAccount",
-                                   "fAccountSubFacade.addRoomCharge",
-                                   "fAccountSubFacade.updateBusinessCheckOutMivo",
-                                   "accountSubFacade.revocationCheckOutPayClient",
-                                   "arAccountFacadeService.addaccount",
-                                   "arAccountPmsFacade.saveScanAccountForAr",
-                                   "cardFacadeService.saveAccountPay",
-                                   "cardFacadeService.saveAccountPayTimes",
-                                   "cardFacadeService.saveScanAccountForCard",
-                                   "cardFacadeService.saveReturnScanPay"};
+const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
+                                             "fAccountFacade.scanAndCharge",
+                                             "fAccountFacade.balanceAccountReason",
+                                             "fAccountFacade.transferAccount",
+                                             "accountSubFacade.splitAccount",
+                                             "fAccountSubFacade.addRoomCharge",
+                                             "fAccountSubFacade.updateBusinessCheckOutMivo",
+                                             "accountSubFacade.revocationCheckOutPayClient",
+                                             "arAccountFacadeService.addaccount",
+                                             "arAccountPmsFacade.saveScanAccountForAr",
+                                             "cardFacadeService.saveAccountPay",
+                                             "cardFacadeService.saveAccountPayTimes",
+                                             "cardFacadeService.saveScanAccountForCard",
+                                             "cardFacadeService.saveReturnScanPay"};
 
 // "from" marks what the hotel itself says, "bizType" what is no error but a message to read.
 ErrorMessage refusal(const QString &text, const QString &detail, bool message)
@@ -47,7 +47,7 @@ ErrorMessage refusal(const QString &text, const QString &detail, bool message)
     return error;
 }
 
-ErrorMessage failure(const QString &code, const QString &text)
+ErrorMessage errorMessage(const QString &code, const QString &text)
 {
     ErrorMessage error;
     error.faultCode = code;
@@ -56,7 +56,7 @@ ErrorMessage failure(const QString &code, const QString &text)
 }
 
 // Tests hear at once of a call that leaves wrong books.
-QString wrongSums([[maybe_unused]] Store &store)
+QString findWrongSums([[maybe_unused]] HotelDatabase &store)
 {
 #ifdef NDEBUG
     return {};
@@ -65,14 +65,14 @@ QString wrongSums([[maybe_unused]] Store &store)
 #endif
 }
 
-HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
+HttpResponse withSimulatedFailure(const QString &trouble, HttpResponse answer)
 {
     if (trouble == "stall")
-        answer.delivery = HttpAnswer::Never;
+        answer.delivery = HttpResponse::NoResponse;
     else if (trouble == "cut" || trouble == "colleague")
-        answer.delivery = HttpAnswer::Cut;
+        answer.delivery = HttpResponse::Truncated;
     else if (trouble == "slow")
-        answer.pause = 4000;
+        answer.delayMs = 4000;
     else if (trouble == "garbage")
         answer.body = "\xff\xfe\x0b not what you asked for";
     else if (!trouble.isEmpty())
@@ -83,11 +83,11 @@ HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
 } // namespace
 
 PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
-    : store(usableFile(file))
-    , file(file)
-    , http([this](const HttpRequest &request) { return answer(request); })
+    : store(setAsideOutdatedFile(file))
+    , databaseFile(file)
+    , http([this](const HttpRequest &request) { return handleRequest(request); })
 {
-    openBooks(*this, extraCodes);
+    prepareDatabase(*this, extraCodes);
     for (const auto &area :
          {loginMethods(),         codeMethods(),        listMethods(),        messageMethods(),    rightsMethods(),
           stayMethods(),          reservationMethods(), roomMethods(),        folioMethods(),      settlementMethods(),
@@ -104,31 +104,32 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
         }
 }
 
-HttpAnswer PracticeHotel::answer(const HttpRequest &request)
+HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
 {
     // Those who train work in a second hotel, below "varomivo1".
-    if (request.path.section(u'/', 1, 1).endsWith(u'1') && !file.endsWith(".training")) {
-        if (!training)
-            training = std::make_unique<PracticeHotel>(file + ".training");
-        return training->answer(request);
+    if (request.path.section(u'/', 1, 1).endsWith(u'1') && !databaseFile.endsWith(".training")) {
+        if (!trainingHotel)
+            trainingHotel = std::make_unique<PracticeHotel>(databaseFile + ".training");
+        return trainingHotel->handleRequest(request);
     }
     if (request.path.startsWith("/practice/"))
-        return practice(request);
+        return handleTestCommand(request);
     if (request.path.endsWith("/messagebroker/amf"))
-        return remoteCalls(request);
+        return handleRemoteCall(request);
 
     const auto name = request.path.section(u'/', -1);
-    if (const auto content = folderFile(name); !content.isNull())
-        return spoiled(takeTrouble(name), {content, 200, "application/octet-stream"});
+    if (const auto content = readUpdateFile(name); !content.isNull())
+        return withSimulatedFailure(takeSimulatedFailure(name), {content, 200, "application/octet-stream"});
     const auto page = pages().value(name);
-    return spoiled(takeTrouble(name),
-                   page ? page(*this, request) : HttpAnswer{"There is no page " + request.path.toUtf8(), 404});
+    return withSimulatedFailure(takeSimulatedFailure(name),
+                                page ? page(*this, request)
+                                     : HttpResponse{"There is no page " + request.path.toUtf8(), 404});
 }
 
-QByteArray PracticeHotel::folderFile(const QString &name) const
+QByteArray PracticeHotel::readUpdateFile(const QString &name) const
 {
-    QFile file(folder + u'/' + name);
-    return !folder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    QFile file(updateFolder + u'/' + name);
+    return !updateFolder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail",
@@ -139,7 +140,7 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 // POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
 // POST /practice/night: midnight has just passed, and the day that has ended isn't closed yet.
 // POST /practice/lose-sessions: everybody has to give the password again.
-HttpAnswer PracticeHotel::practice(const HttpRequest &request)
+HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
 {
     const auto value = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
     if (request.method == "POST" && request.path.endsWith("/lose-sessions")) {
@@ -152,16 +153,16 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {
-        http.pause = value("ms").toInt();
+        http.delayMs = value("ms").toInt();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
-        moveDays(store, -1);
+        shiftDates(store, -1);
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
         for (int i = qMax(1, value("times").toInt()); i > 0; --i)
-            troubles.insert(value("call"), value("kind"));
+            simulatedFailures.insert(value("call"), value("kind"));
         return {};
     }
     return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|lost|colleague|late|slow|garbage&times=1, "
@@ -171,66 +172,68 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
 }
 
 // What has to go wrong with this call; empty when nothing has.
-QString PracticeHotel::takeTrouble(const QString &call)
+QString PracticeHotel::takeSimulatedFailure(const QString &call)
 {
-    const auto found = troubles.find(call);
-    if (found == troubles.end())
+    const auto found = simulatedFailures.find(call);
+    if (found == simulatedFailures.end())
         return {};
     const auto kind = *found;
-    troubles.erase(found);
+    simulatedFailures.erase(found);
     return kind;
 }
 
-HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
+HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
 {
     const auto packet = amf::unpack(request.body);
     if (!packet.error.isEmpty())
         return {packet.error.toUtf8(), 400};
-    HttpAnswer answer;
-    answer.type = QByteArray(amf::contentType.data(), amf::contentType.size());
+    HttpResponse answer;
+    answer.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
     Call call{*this, store, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
               request.cookie("JSESSIONID")};
-    if (call.client.isEmpty()) {
-        call.client = secret();
-        answer.cookie = "JSESSIONID=" + call.client;
+    if (call.sessionId.isEmpty()) {
+        call.sessionId = randomToken();
+        answer.cookie = "JSESSIONID=" + call.sessionId;
     }
     const auto name = value(packet.message, "operation").toString();
-    const auto trouble = takeTrouble(name);
+    const auto trouble = takeSimulatedFailure(name);
     if (trouble == "lost")
-        return {.body = "nothing", .delivery = HttpAnswer::Cut};
+        return {.body = "nothing", .delivery = HttpResponse::Truncated};
     if (trouble == "late") {
-        QTimer::singleShot(lateness, &http, [this, request] { remoteCalls(request); });
-        return {.delivery = HttpAnswer::Never};
+        QTimer::singleShot(lateCallDelay, &http, [this, request] { handleRemoteCall(request); });
+        return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
-    answer.body = amf::packAnswer(
-        packet, reply(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
-    return spoiled(trouble == "fail" || trouble == "refuse" || trouble == "wait" ? QString() : trouble, answer);
+    answer.body = amf::packReply(
+        packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
+    return withSimulatedFailure(trouble == "fail" || trouble == "refuse" || trouble == "wait" ? QString() : trouble,
+                                answer);
 }
 
 // The result, or an ErrorMessage.
-QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString &trouble)
+QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &trouble)
 {
-    const auto session = sessions.find(call.client);
+    const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
     const auto method = methods.constFind(name);
     const auto error = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
         return {}; // the channel says hello
     if (trouble == "fail")
-        return error(failure("Server.Processing", "Trouble, as ordered"));
+        return error(errorMessage("Server.Processing", "Trouble, as ordered"));
     if (trouble == "refuse")
-        return error(refusal(call.say("酒店拒绝了", "The hotel says no"), {}, true));
+        return error(refusal(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
     if (trouble == "wait") {
-        auto later = refusal(call.say("请稍候", "Not yet"), "2", false);
+        auto later = refusal(call.localized("请稍候", "Not yet"), "2", false);
         later.faultCode = "6999";
         return error(later);
     }
     if (method == methods.constEnd())
-        return error(
-            failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
-    if (!forStrangers.contains(name) && (!call.session || (call.session->locked && !forLocked.contains(name))))
-        return error(refusal(call.say("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+        return error(errorMessage("Server.ResourceUnavailable",
+                                  "The practice hotel has no method " + QString::fromLatin1(name)));
+    if (!callsAllowedWithoutLogin.contains(name) &&
+        (!call.session || (call.session->isLocked && !callsAllowedWhileLocked.contains(name))))
+        return error(refusal(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     Session colleague;
     if (trouble == "colleague") {
         colleague.userCode = "ZHOU";
@@ -241,26 +244,26 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
     }
     // A call is done whole or not at all.
     store.runAll("begin immediate");
-    store.user = call.session ? call.session->userCode : QString();
-    const auto left = qScopeGuard([this] { store.user.clear(); });
+    store.currentUser = call.session ? call.session->userCode : QString();
+    const auto left = qScopeGuard([this] { store.currentUser.clear(); });
     try {
-        if (forCashiers.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
+        if (callsNeedingOpenShift.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
             !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
-            throw Refusal{call.say("请先开账", "Your books are closed. Open them first.")};
-        const bool wasRight = wrongSums(store).isEmpty();
+            throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
+        const bool wasRight = findWrongSums(store).isEmpty();
         const auto answer = (*method)(call);
-        if (const auto wrong = wrongSums(store); wasRight && !wrong.isEmpty()) {
+        if (const auto wrong = findWrongSums(store); wasRight && !wrong.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrong));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
         }
         store.runAll("commit");
         return answer;
-    } catch (const Refusal &no) {
+    } catch (const CallRejected &no) {
         store.runAll("rollback");
         return error(refusal(no.text, no.text, true));
     } catch (const std::exception &exception) {
         store.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
-        return error(failure("Server.Processing", QString::fromUtf8(exception.what())));
+        return error(errorMessage("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

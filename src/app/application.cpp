@@ -1,14 +1,14 @@
 #include "app/application.h"
 
 #include "app/desk_devices.h"
-#include "app/faults.h"
+#include "app/fault_handler.h"
 #include "app/logout.h"
-#include "app/lost_work.h"
-#include "app/police_desk.h"
+#include "app/police_reporting.h"
+#include "app/unanswered_requests.h"
 #include "app/window/busy_mask.h"
+#include "base/callback.h"
 #include "base/program/config.h"
 #include "base/program/log.h"
-#include "base/reply.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/shared/shared_state.h"
@@ -19,9 +19,9 @@
 #include "local/store/storage.h"
 #include "remote/service.h"
 #include "ui/forms/layout.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/web_page.h"
 
@@ -39,17 +39,17 @@ namespace {
 enum State { Login, Main };
 }
 
-QString ApplicationWindow::prepare()
+QString ApplicationWindow::initialize()
 {
     setUncaughtErrorHandler([](const QString &error) {
         qCCritical(applicationLog).noquote() << error;
         TheAlert::show(error);
     });
     const auto folder = storageFolder();
-    const bool inMemory = leaveUnwritableDisk();
+    const bool inMemory = useMemoryIfDiskUnwritable();
     // Nobody else on this machine reads it. What it holds keeps its rights: a device may share a folder in it.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    setLossHandler([](const QString &path, const QString &kept) {
+    setDataLossHandler([](const QString &path, const QString &kept) {
         // Codes and server lines come again by themselves.
         static const QHash<QString, const char *> losses{
             {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
@@ -63,16 +63,16 @@ QString ApplicationWindow::prepare()
     FullScreenMask::start();
     ExceptUtil::start();
     DeskDevices::start();
-    PoliceDesk::start();
-    LostWork::start();
+    PoliceReporting::start();
+    UnansweredRequests::start();
     LanguageUtil::initLocale();
     if (inMemory)
         wrong = (wrong + u'\n' + LanguageUtil::getMessage(BasicLanguage::text("storage_in_memory"), folder)).trimmed();
     return wrong;
 }
 
-ApplicationWindow::ApplicationWindow(Maker login, Maker main)
-    : makers{std::move(login), std::move(main)}
+ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
+    : viewFactories{std::move(login), std::move(main)}
 {
     setWindowTitle(StaticVar::appName);
     setWindowIcon(icon("program"));
@@ -138,9 +138,9 @@ void ApplicationWindow::switchTo(int state)
     if (state == Login)
         Popup::closeAll();
     else
-        endPassing(); // said to whoever has left
+        hideToast(); // said to whoever has left
     if (!views[state])
-        addWidget(views[state] = makers[state]());
+        addWidget(views[state] = viewFactories[state]());
     setCurrentWidget(views[state]);
 }
 

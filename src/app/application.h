@@ -10,12 +10,12 @@ class ApplicationWindow : public QStackedWidget
 
 public:
     // Each view is made at its first use and kept.
-    using Maker = std::function<QWidget *()>;
-    ApplicationWindow(Maker login, Maker main);
+    using ViewFactory = std::function<QWidget *()>;
+    ApplicationWindow(ViewFactory login, ViewFactory main);
     ~ApplicationWindow() override;
 
     // Readies everything that a view needs; answers what is wrong with the configuration, or an empty text.
-    static QString prepare();
+    static QString initialize();
 
 protected:
     bool event(QEvent *event) override;
@@ -27,6 +27,6 @@ private:
     void switchTo(int state);
     void switchWindow(const QString &command);
 
-    Maker makers[2];
+    ViewFactory viewFactories[2];
     QWidget *views[2] = {};
 };

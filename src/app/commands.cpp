@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "app/window/module_area.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/query_text.h"
@@ -11,119 +11,122 @@
 
 using namespace StaticConst;
 
-static QString marketingPage()
+static QString marketingPageUrl()
 {
     const QString hotel = "g=" + UserManager::getHotelGroupCode() + "&h=" + UserManager::getHotelCode();
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void invoiceOutlet() { windows.invoice({"POS", "0", {}}); }
+static void openOutletInvoice() { windowHooks.invoice({"POS", "0", {}}); }
 
 const QList<Command> &commands()
 {
-    using enum Command::Place;
+    using enum Command::MenuPosition;
     static const QList<Command> table{
-        {Elsewhere, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
-        {Elsewhere, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
-        {Elsewhere, CLIENT_RSV_LIMIT, "availability_limits", {}, "rsv!setob!see"},
-        {Elsewhere, CLIENT_SALESGROUP, "sales_team_manage", {}, "salesgrp!query"},
-        {Elsewhere, CLIENT_REPMODIFY, "report_correct", {}, "rep!modify!rep"},
+        {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
+        {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
+        {NotInMenu, CLIENT_RSV_LIMIT, "availability_limits", {}, "rsv!setob!see"},
+        {NotInMenu, CLIENT_SALESGROUP, "sales_team_manage", {}, "salesgrp!query"},
+        {NotInMenu, CLIENT_REPMODIFY, "report_correct", {}, "rep!modify!rep"},
 
-        {Bar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
-        {Bar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
-        {Bar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
-        {Bar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
-        {Bar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
-        {Bar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
-        {Bar, CLIENT_NIGHT_AUDIT, "night_audit_model", "audit", "act!audit", {}, {}, true},
+        {MenuBar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
+        {MenuBar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
+        {MenuBar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
+        {MenuBar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
+        {MenuBar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
+        {MenuBar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
+        {MenuBar, CLIENT_NIGHT_AUDIT, "night_audit_model", "audit", "act!audit", {}, {}, true},
 
-        {More, CLIENT_MASTER_QUICK, "quick_reg_model", "walkIn", "recept!fit!ci"},
-        {More, CLIENT_AUTH, "house_keep_to_auth", "users"},
-        {More, CLIENT_SYS, "system_set", "settings", "interface!para"},
-        {More, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"},
-        {More, CLIENT_CMS_CODE, "commission_code", "list", "cms!code!query"},
-        {More, CLIENT_ROOM_PRICE, "house_price_set_model", "rate", "ratecode!query"},
-        {More, CLIENT_HMASTER, "exp_acc_model", "building", "act!h!billing"},
-        {More, CLIENT_COMPANY, "cmp_file_manage", "company", "company!l"},
-        {More, CLIENT_GUEST, "guest_file_model", "guest", "profile!list"},
-        {More, CLIENT_SALESMAN, "salesman_model", "group", "saleid!query"},
-        {More, CLIENT_AR, "ar_manage_model", "bill", "ar!list"},
-        {More, CLIENT_GRP_AR, "group_ar", "bill", "ar!list"},
-        {More, CLIENT_REPAUDIT, "rep_audit", "done", "act!repaudit"},
-        {More, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"},
-        {More, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},
-        {More, CLIENT_LOST_FOUND, "lost_and_found", "luggage", "lf!list"},
-        {More, CLIENT_RENTAL, "rental", "key"},
-        {More, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
-        {More, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},
-        {More, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
-        {More, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
-        {More, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
-        {More, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
-        {.place = MoreForAll,
-         .opens = QLatin1String(),
+        {MoreMenu, CLIENT_MASTER_QUICK, "quick_reg_model", "walkIn", "recept!fit!ci"},
+        {MoreMenu, CLIENT_AUTH, "house_keep_to_auth", "users"},
+        {MoreMenu, CLIENT_SYS, "system_set", "settings", "interface!para"},
+        {MoreMenu, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"},
+        {MoreMenu, CLIENT_CMS_CODE, "commission_code", "list", "cms!code!query"},
+        {MoreMenu, CLIENT_ROOM_PRICE, "house_price_set_model", "rate", "ratecode!query"},
+        {MoreMenu, CLIENT_HMASTER, "exp_acc_model", "building", "act!h!billing"},
+        {MoreMenu, CLIENT_COMPANY, "cmp_file_manage", "company", "company!l"},
+        {MoreMenu, CLIENT_GUEST, "guest_file_model", "guest", "profile!list"},
+        {MoreMenu, CLIENT_SALESMAN, "salesman_model", "group", "saleid!query"},
+        {MoreMenu, CLIENT_AR, "ar_manage_model", "bill", "ar!list"},
+        {MoreMenu, CLIENT_GRP_AR, "group_ar", "bill", "ar!list"},
+        {MoreMenu, CLIENT_REPAUDIT, "rep_audit", "done", "act!repaudit"},
+        {MoreMenu, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"},
+        {MoreMenu, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},
+        {MoreMenu, CLIENT_LOST_FOUND, "lost_and_found", "luggage", "lf!list"},
+        {MoreMenu, CLIENT_RENTAL, "rental", "key"},
+        {MoreMenu, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
+        {MoreMenu, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},
+        {MoreMenu, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
+        {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
+        {MoreMenu, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
+        {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
+        {.menuPosition = MoreMenuForAll,
+         .target = QLatin1String(),
          .caption = "net_marketing",
          .icon = "online",
-         .page = marketingPage},
-        {.place = More,
-         .opens = CLIENT_MKT_HOTEL,
+         .webPageUrl = marketingPageUrl},
+        {.menuPosition = MoreMenu,
+         .target = CLIENT_MKT_HOTEL,
          .caption = "simple_m_active",
          .icon = "star",
-         .right = "mktact!hotel!open",
-         .isGrantable = true},
-        {More, CLIENT_SELF, "self_service", "device"},
-        {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
-        {More, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
-        {More, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
-        {.place = MoreForAll,
-         .opens = QLatin1String(),
+         .permission = "mktact!hotel!open",
+         .allowsSupervisorOverride = true},
+        {MoreMenu, CLIENT_SELF, "self_service", "device"},
+        {MoreMenu, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
+        {MoreMenu, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
+        {MoreMenu, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
+        {.menuPosition = MoreMenuForAll,
+         .target = QLatin1String(),
          .caption = "outlet_invoice",
          .icon = "bill",
-         .window = invoiceOutlet},
-        {More, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
-        {More, BUDGET_ENTER, "budget", "chart"},
-        {.place = More,
-         .opens = CLIENT_DOORCARD_MAKE,
+         .openWindow = openOutletInvoice},
+        {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
+        {MoreMenu, BUDGET_ENTER, "budget", "chart"},
+        {.menuPosition = MoreMenu,
+         .target = CLIENT_DOORCARD_MAKE,
          .caption = "menu_special_cards",
          .icon = "card",
-         .right = "door!make",
-         .isGrantable = true},
-        {More, CLIENT_COUPON, "coupon", "gift"},
-        {More, CLIENT_SCANPAY, "menu_phone_payments", "scan"},
-        {More, CLIENT_LIST_BILL_FILE, "menu_signed_bills", "edit"},
-        {More, CLIENT_DOORCARD_LOG, "door_card_log", "history"},
+         .permission = "door!make",
+         .allowsSupervisorOverride = true},
+        {MoreMenu, CLIENT_COUPON, "coupon", "gift"},
+        {MoreMenu, CLIENT_SCANPAY, "menu_phone_payments", "scan"},
+        {MoreMenu, CLIENT_LIST_BILL_FILE, "menu_signed_bills", "edit"},
+        {MoreMenu, CLIENT_DOORCARD_LOG, "door_card_log", "history"},
     };
     return table;
 }
 
 bool Command::isVisible() const
 {
-    return place != Elsewhere && (place != More || UserManager::checkAuth("mivo!boss", true) == "1") &&
-           (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") && (!option || isOn("house", option));
+    return menuPosition != NotInMenu &&
+           (menuPosition != MoreMenu || UserManager::checkAuth("mivo!boss", true) == "1") &&
+           (!isHiddenWithoutPermission || UserManager::checkAuth(permission, true) == "1") &&
+           (!option || isOptionOn("house", option));
 }
 
 bool Command::isEnabled() const
 {
-    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(Views::preferred(opens.screen)));
+    return openWindow ||
+           (webPageUrl ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(Views::preferredScreen(target.screen)));
 }
 
 bool Command::run(const QVariant &data) const
 {
     if (!isEnabled()) {
-        sayMissing(caption);
+        showMissingFeature(caption);
         return false;
     }
-    const auto open = [screen = opens.screen, data] { Views::openClient(Views::preferred(screen), data); };
-    if (isGrantable) {
-        CheckUserAuth::check(right, {}, {UserManager::whileLoggedIn(), open});
+    const auto open = [screen = target.screen, data] { Views::openClient(Views::preferredScreen(screen), data); };
+    if (allowsSupervisorOverride) {
+        CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), open});
         return true;
     }
-    if (!right.isEmpty() && !UserManager::checkAuthAndAlert(right))
+    if (!permission.isEmpty() && !UserManager::checkAuthAndAlert(permission))
         return false;
-    if (page)
-        openWebPage(page());
-    else if (window)
-        window();
+    if (webPageUrl)
+        openWebPage(webPageUrl());
+    else if (openWindow)
+        openWindow();
     else
         open();
     return true;
@@ -132,7 +135,7 @@ bool Command::run(const QVariant &data) const
 bool openScreen(QLatin1String screen, const QVariant &data)
 {
     for (const auto &command : commands())
-        if (command.opens.screen == screen)
+        if (command.target.screen == screen)
             return command.run(data);
     Views::openClient(screen, data);
     return true;

@@ -9,7 +9,7 @@
 struct Command
 {
     // In the menu bar itself, or behind its More button: the back office, and what is for everybody.
-    enum Place { Elsewhere, Bar, More, MoreForAll };
+    enum MenuPosition { NotInMenu, MenuBar, MoreMenu, MoreMenuForAll };
 
     struct Target
     {
@@ -21,24 +21,24 @@ struct Command
         QVariant data;
     };
 
-    Place place;
-    Target opens;
+    MenuPosition menuPosition;
+    Target target;
     const char *caption = nullptr;
     const char *icon = nullptr;
-    QString right{}; // all of these comma-separated rights
+    QString permission{}; // all of these comma-separated rights
     QKeySequence keys{};
     const char *option = nullptr; // the menu shows it only where this one of the catalog "house" is "T"
-    bool hidesWithoutRight = false;
-    QString (*page)() = nullptr; // opens this web page in place of a screen
-    void (*window)() = nullptr;  // or this window
-    bool isGrantable = false;    // a supervisor may let somebody in for this once
+    bool isHiddenWithoutPermission = false;
+    QString (*webPageUrl)() = nullptr;     // opens this web page in place of a screen
+    void (*openWindow)() = nullptr;        // or this window
+    bool allowsSupervisorOverride = false; // a supervisor may let somebody in for this once
 
     // Whether the menu has a button for it, now that user and options are known.
     bool isVisible() const;
     // Whether its screen exists.
     bool isEnabled() const;
     // Opens the screen, or tells that there is none or which right is missing and answers false.
-    bool run() const { return run(opens.data); }
+    bool run() const { return run(target.data); }
     bool run(const QVariant &data) const;
 };
 

@@ -2,12 +2,12 @@
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
-#include "device/errand.h"
+#include "device/device_request.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
-#include "remote/background.h"
-#include "ui/panels/passing_note.h"
+#include "remote/call_context.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 
 #include <QApplication>
 
@@ -16,85 +16,86 @@ namespace DeskDevices {
 namespace {
 
 // By then somebody types on.
-void tellFault(const QString &text) { NoticeBar::say("printer", text); }
+void showDeviceError(const QString &text) { NoticeBar::showNotice("printer", text); }
 
 // What the printer has still to answer for, the newest last.
-QStringList &atPrinter()
+QStringList &printingDocuments()
 {
     static QStringList documents;
     return documents;
 }
 
-QString about(const QString &document, const QString &text)
+QString withDocumentName(const QString &document, const QString &text)
 {
     return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
 }
 
-void sayPrinting()
+void showPrintingToast()
 {
-    if (!atPrinter().isEmpty())
-        sayInPassing(about(atPrinter().last(), Language::text("printing")), Passing::Underway);
+    if (!printingDocuments().isEmpty())
+        showToast(withDocumentName(printingDocuments().last(), Language::text("printing")), ToastKind::InProgress);
 }
 
-void endPrinting(const QString &document)
+void finishPrinting(const QString &document)
 {
-    atPrinter().removeOne(document);
-    endPassing();
-    sayPrinting();
+    printingDocuments().removeOne(document);
+    hideToast();
+    showPrintingToast();
 }
 
 // Nobody takes it for printed.
-void tellNotPrinted(const QString &document, const QString &text)
+void showPrintError(const QString &document, const QString &text)
 {
-    endPrinting(document);
-    TheAlert::show(about(document, text));
+    finishPrinting(document);
+    TheAlert::show(withDocumentName(document, text));
 }
 
 // A silent printer may still print, and then this is taken back. One notice doesn't hide another.
-void tellSilent(const QString &document)
+void showPrinterTimeout(const QString &document)
 {
-    endPrinting(document);
-    NoticeBar::say("printer" + document, about(document, Language::text("printer_silent")));
+    finishPrinting(document);
+    NoticeBar::showNotice("printer" + document, withDocumentName(document, Language::text("printer_silent")));
 }
 
-void printed(const QString &document, const DeviceReply &reply)
+void handlePrintReply(const QString &document, const DeviceReply &reply)
 {
     if (!reply.isSuccess())
-        return tellNotPrinted(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
-    endPrinting(document);
-    NoticeBar::takeBack("printer" + document); // it was only late
-    if (atPrinter().isEmpty())
-        sayInPassing(Language::text("print_success"));
+        return showPrintError(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
+    finishPrinting(document);
+    NoticeBar::removeNotice("printer" + document); // it was only late
+    if (printingDocuments().isEmpty())
+        showToast(Language::text("print_success"));
     if (reply.text.count(u'|') < 5)
         return;
     BillPrintLog log;
     log.billCode = reply.field(3);
     log.billDataId = reply.field(4);
     log.printCount = reply.field(5);
-    const Unheard background; // the paper lies there already
+    const IgnoreFailures background; // the paper lies there already
     BillFacadeService::saveBillPrintLog(log);
 }
 
-void signedOnTablet(const DeviceReply &reply)
+void handleSignatureReply(const DeviceReply &reply)
 {
     if (reply.isSuccess())
-        sayInPassing(reply.field(2));
+        showToast(reply.field(2));
     else
         TheAlert::show(reply.field(2));
     EventLocator::dispatchEvent(IPAD_SIGNATURE, reply.isSuccess());
 }
 
 // Held for the whole run: what was asked for is done whichever screen is open by then.
-DeviceChannel *held(const QString &channel, DeviceChannel::Answered answered, DeviceChannel::Failed failed = tellFault)
+DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered,
+                                    DeviceChannel::ErrorHandler failed = showDeviceError)
 {
     return new DeviceChannel(channel, qApp, std::move(answered), std::move(failed));
 }
 
 } // namespace
 
-void start() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, tellFault); }
+void start() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, showDeviceError); }
 
-Workplace workplace()
+CommandOrigin commandOrigin()
 {
     return {UserManager::getHotelGroupId(), UserManager::getHotelId(), UserManager::getWorkStationId(),
             UserManager::getWorkStationCode(), UserManager::getUserCode()};
@@ -102,33 +103,33 @@ Workplace workplace()
 
 void print(const DeviceCommand &command, const QString &document)
 {
-    const DeviceErrand errand{
+    const DeviceRequest errand{
         .command = command,
-        .answered = [=](const DeviceReply &reply) { printed(document, reply); },
-        .failed = [=](const QString &error) { tellNotPrinted(document, error); },
-        .patience = std::chrono::minutes(2),
-        .silent = [=] { tellSilent(document); },
+        .replyHandler = [=](const DeviceReply &reply) { handlePrintReply(document, reply); },
+        .errorHandler = [=](const QString &error) { showPrintError(document, error); },
+        .timeout = std::chrono::minutes(2),
+        .timeoutHandler = [=] { showPrinterTimeout(document); },
     };
-    if (!errand.begin(qApp))
+    if (!errand.send(qApp))
         return;
-    atPrinter() << document;
-    sayPrinting();
+    printingDocuments() << document;
+    showPrintingToast();
 }
 
-void handOverScreen()
+void showOnGuestScreen()
 {
     static QPointer<DeviceChannel> screen;
     if (!screen)
-        screen = held(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
+        screen = openPermanentChannel(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
     screen->send(IntSocketUtil::helper("10"));
 }
 
-void signOnTablet(const Document &bill)
+void requestTabletSignature(const ReportDocument &bill)
 {
     static QPointer<DeviceChannel> tablet;
     if (!tablet)
-        tablet = held(IntSocketUtil::PADSIGN, signedOnTablet);
-    tablet->send(IntSocketUtil::ipdaSignature(workplace(), bill));
+        tablet = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
+    tablet->send(IntSocketUtil::ipdaSignature(commandOrigin(), bill));
 }
 
 } // namespace DeskDevices

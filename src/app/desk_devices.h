@@ -9,16 +9,16 @@ namespace DeskDevices {
 void start();
 
 // The logged-in user's place.
-Workplace workplace();
+CommandOrigin commandOrigin();
 
 // Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill), bill.name).
 void print(const DeviceCommand &command, const QString &document = {});
 
 // The guest's screen shows this program's window from now on.
-void handOverScreen();
+void showOnGuestScreen();
 
 // The guest signs the bill on the tablet.
-void signOnTablet(const Document &bill);
+void requestTabletSignature(const ReportDocument &bill);
 // Whether the guest has signed. Everybody may hear it.
 inline constexpr CommonEvent<bool> IPAD_SIGNATURE{"IpadSigntureEvent", true};
 

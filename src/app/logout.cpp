@@ -1,9 +1,9 @@
 #include "app/logout.h"
 
 #include "app/window/module_area.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "hotel/audit/day_close.h"
-#include "hotel/doorcard/card_desk.h"
+#include "hotel/doorcard/door_card_manager.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
@@ -17,40 +17,40 @@
 namespace {
 
 // Whoever closes the day knows that it waits for him then.
-void afterDay(const Reply<> &go)
+void confirmDuringNightAudit(const Callback<> &go)
 {
-    if (DayClose::ofThisLogin()->isUnderway())
-        TheAlert::ask(Language::text("night_audit_leave"), go);
+    if (DayClose::instance()->isInProgress())
+        TheAlert::confirm(Language::text("night_audit_leave"), go);
     else
         go();
 }
 
 // Once the shown screen has asked about what would be lost, such as a deposit that is typed and not taken.
-void afterScreen(const Reply<> &leave)
+void confirmScreenLeave(const Callback<> &leave)
 {
-    const Reply<> go{UserManager::whileLoggedIn(), [leave] { afterDay(leave); }};
+    const Callback<> go{UserManager::sessionContext(), [leave] { confirmDuringNightAudit(leave); }};
     auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
         return go();
-    area->readField({screen, [screen, go] {
-                         // What lies over it is a question already.
-                         Popup::covers(screen) ? go() : screen->askToLeave(go);
-                     }});
+    area->commitFocusedField({screen, [screen, go] {
+                                  // What lies over it is a question already.
+                                  Popup::covers(screen) ? go() : screen->requestLeave(go);
+                              }});
 }
 
 // Answers whether anything in the tray isn't saved.
-bool parkWork()
+bool saveWorkToTray()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
-        guarded([&] { area->currentClient()->park(); });
-    return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
+        runCatchingErrors([&] { area->currentClient()->saveToTray(); });
+    return windowHooks.hasUnsavedWork && windowHooks.hasUnsavedWork();
 }
 
 // A door card that is written after the user has left would be in nobody's books.
-bool isEncoderWorking()
+bool refuseWhileEncoding()
 {
-    if (!CardDesk::desk()->encoder.isWorking())
+    if (!DoorCardManager::instance()->encoder.isBusy())
         return false;
     TheAlert::show(Language::text("encoder_busy"));
     return true;
@@ -68,45 +68,45 @@ void leave(const QString &hotelCode)
 
 } // namespace
 
-static void askAndLeave(QWidget *trayButton, const QString &hotelCode)
+static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
-    if (isEncoderWorking())
+    if (refuseWhileEncoding())
         return;
-    if (!parkWork())
+    if (!saveWorkToTray())
         return leave(hotelCode);
     // Esc answers neither: the user stays.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
                    nullptr,
-                   {UserManager::whileLoggedIn(),
+                   {UserManager::sessionContext(),
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             leave(hotelCode);
-                        else if (pressed == TheAlert::OK && windows.tray)
-                            windows.tray(button);
+                        else if (pressed == TheAlert::OK && windowHooks.tray)
+                            windowHooks.tray(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }
 
 void logout(QWidget *trayButton, const QString &hotelCode)
 {
-    afterScreen(
-        {UserManager::whileLoggedIn(), [hotelCode, button = QPointer(trayButton)] { askAndLeave(button, hotelCode); }});
+    confirmScreenLeave({UserManager::sessionContext(),
+                        [hotelCode, button = QPointer(trayButton)] { confirmAndLogOut(button, hotelCode); }});
 }
 
-static void askAndEnd()
+static void confirmAndExit()
 {
     static QPointer<TheAlert> question;
-    if (question || isEncoderWorking())
+    if (question || refuseWhileEncoding())
         return;
     auto text = Language::text("system_not_check_out_program");
-    if (parkWork())
+    if (saveWorkToTray())
         text += u'\n' + Language::text("tray_kept");
     const auto end = [] {
         WorkStationStatusFacadeService::exitWorkStation();
         // Time for the news to leave.
         QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
     };
-    question = TheAlert::ask(text, {UserManager::whileLoggedIn(), end});
+    question = TheAlert::confirm(text, {UserManager::sessionContext(), end});
 }
 
-void closeProgram() { afterScreen({UserManager::whileLoggedIn(), askAndEnd}); }
+void closeProgram() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }

@@ -12,7 +12,7 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
 {
     if (!Views::hasClient(StaticConst::CLIENT_MASTER))
         return;
-    auto *owner = UserManager::whileLoggedIn();
+    auto *owner = UserManager::sessionContext();
     StayDesk::load(id, as == OpenStay::History,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
@@ -28,14 +28,14 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
                         if (prepare)
                             prepare(*stay);
                         const auto screen =
-                            as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenOf(*stay);
+                            as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenFor(*stay);
                         if (Views::hasClient(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));
                         else
                             TheAlert::show(Language::text("home_no_reservations"));
                     }},
                    {owner, [](const Fault &fault) {
-                        if (fault.kind != Fault::Refused) // the lock window says that
+                        if (fault.kind != Fault::NoSession) // the lock window says that
                             TheAlert::show(Language::text("query_error"));
                     }});
 }

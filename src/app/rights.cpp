@@ -13,7 +13,7 @@
 
 namespace {
 
-QString described(const UserAuth &right) { return LanguageUtil::localName(right.descript, right.descriptEn); }
+QString described(const UserAuth &right) { return LanguageUtil::localizedName(right.descript, right.descriptEn); }
 
 QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
 {
@@ -36,7 +36,7 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
                              : LanguageUtil::getMessage(Language::text("no_authority_define"), unknown.join(u','));
 }
 
-QStringList texts(const QVariant &value)
+QStringList toStringList(const QVariant &value)
 {
     return value.canConvert<QVariantList>() && value.metaType().id() != QMetaType::QString
                ? value.toStringList()
@@ -44,10 +44,10 @@ QStringList texts(const QVariant &value)
 }
 
 // A supervisor lets the operation through, or not.
-void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &concerning, const Reply<> &granted,
-                   const Reply<> &refused)
+void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecords &concerning,
+                      const Callback<> &granted, const Callback<> &refused)
 {
-    auto *guests = new QLabel(texts(concerning.guestNames).join(u','));
+    auto *guests = new QLabel(toStringList(concerning.guestNames).join(u','));
     guests->setToolTip(guests->text());
     if (!concerning.accounts.isValid())
         guests->hide();
@@ -58,7 +58,7 @@ void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &conce
     isGive->setChecked(true);
     isGive->setEnabled(right.authFlag.startsWith(u'2'));
     QObject::connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
-    const auto isKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isKnown(); };
+    const auto isKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isValidCode(); };
     const auto isGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
@@ -67,7 +67,7 @@ void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &conce
          {"supervisor", "supervisor_code", supervisor, {.check = required("basic:username_required", isKnown)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
          {"", nullptr, isGive}},
-        [=](const QVariantMap &typed, const Done &done) {
+        [=](const QVariantMap &typed, const CompletionHandler &done) {
             UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
                                                         typed["supervisor"].toString(), typed["password"].toString(),
                                                         isGive->isChecked() ? "T" : "F", done);
@@ -78,7 +78,7 @@ void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &conce
         if (!*isGranted)
             refused();
     });
-    dialog->open({UserManager::whileLoggedIn(), [=] {
+    dialog->open({UserManager::sessionContext(), [=] {
                       *isGranted = true;
                       granted();
                   }});
@@ -100,7 +100,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
         TheAlert::show(Language::text("no_authority_access"));
         return;
     }
-    auto *owner = UserManager::whileLoggedIn();
+    auto *owner = UserManager::sessionContext();
     UserAuthTempFacadeService::findUserAuthByCodes(
         keys, {owner, [keys](const QList<UserAuth> &known) { TheAlert::show(missingRightsText(keys, known)); }},
         {owner, [keys](const Fault &) {
@@ -108,21 +108,21 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
          }});
 }
 
-void CheckUserAuth::check(const QString &key, const Concerning &concerning, Reply<> granted, Reply<> refused,
+void CheckUserAuth::check(const QString &key, const AffectedRecords &concerning, Callback<> granted, Callback<> refused,
                           bool alert)
 {
     if (UserManager::checkAuth(key, true) == "1") {
         granted();
         return;
     }
-    auto *owner = UserManager::whileLoggedIn();
+    auto *owner = UserManager::sessionContext();
     UserAuthTempFacadeService::findUserAuthByCode(
         key,
         {owner,
          [=](const std::optional<UserAuth> &right) {
              const bool grantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
              if (grantable)
-                 askSupervisor(*right, concerning, granted, refused);
+                 promptSupervisor(*right, concerning, granted, refused);
              else if (alert)
                  TheAlert::show(
                      right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code, described(*right))

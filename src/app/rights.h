@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariant>
 
@@ -16,7 +16,7 @@ void showWithoutPermissionDialog(const QString &keys);
 namespace CheckUserAuth {
 
 // The stays or cards that the operation is about; they are recorded with a supervisor's grant.
-struct Concerning
+struct AffectedRecords
 {
     QVariant accounts{};
     QVariant guestNames{};
@@ -24,6 +24,7 @@ struct Concerning
 
 // Runs `granted` when the user holds the right or a supervisor grants it for this once, `refused` otherwise: always
 // exactly one of them.
-void check(const QString &key, const Concerning &concerning, Reply<> granted, Reply<> refused = {}, bool alert = true);
+void check(const QString &key, const AffectedRecords &concerning, Callback<> granted, Callback<> refused = {},
+           bool alert = true);
 
 } // namespace CheckUserAuth

@@ -17,12 +17,12 @@ QString ClassUtil::getClassShortName(const QVariant &recordOrName)
 const RecordType *ClassUtil::getClassByName(const QString &name)
 {
     const QString full = name.contains(PACKAGE_NAME, Qt::CaseInsensitive) ? name : PACKAGE_NAME + u'.' + name;
-    return RecordType::named(getClassName(full).toLatin1());
+    return RecordType::findByName(getClassName(full).toLatin1());
 }
 
 QVariant ClassUtil::generateInstance(const QString &name, const QString &parameters)
 {
-    const auto *type = RecordType::named(getClassName(name).toLatin1());
+    const auto *type = RecordType::findByName(getClassName(name).toLatin1());
     if (!type)
         return {};
     QVariant record(type->type);

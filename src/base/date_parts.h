@@ -18,7 +18,7 @@ struct DateParts
 
 // Nothing when the text doesn't fit the mask. Separators may differ, a number may have fewer digits than its letters,
 // and what follows a blank after the last part doesn't count. A year of two digits lies between 1970 and 2069.
-std::optional<DateParts> dateParts(const QString &text, const QString &mask);
+std::optional<DateParts> parseDateParts(const QString &text, const QString &mask);
 
 // Some days had no midnight, and some hours never were: the clock had just been set forward. This is the moment then.
-QDateTime momentAt(QDate day, QTime time);
+QDateTime dateTimeAt(QDate day, QTime time);

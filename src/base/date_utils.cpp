@@ -46,7 +46,7 @@ void setLastTimestamp(qint64 milliseconds)
     serverIsAhead = milliseconds - localTime().toMSecsSinceEpoch();
 }
 
-QDateTime atServer(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
+QDateTime toServerTime(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
 QDateTime today() { return cutDateTime(localTime()); }
@@ -118,7 +118,7 @@ QString format(const QDateTime &date, const QString &mask)
 
 QString formatDate(const QVariant &value) { return format(value, dateformat); }
 
-bool isNear(const QDateTime &date) { return std::abs(date.daysTo(serverTime())) < 183; }
+bool canOmitYear(const QDateTime &date) { return std::abs(date.daysTo(serverTime())) < 183; }
 
 QString formatTimestamp(qint64 milliseconds, const QString &mask)
 {
@@ -144,19 +144,19 @@ QDateTime parseDateString(const QString &text)
     const auto part = [&](int i) { return match.capturedView(i).toInt(); };
     const QDate day(part(1), part(2), part(3));
     const QTime time(part(4), part(5), part(6));
-    return match.hasMatch() && day.isValid() && time.isValid() ? momentAt(day, time) : QDateTime();
+    return match.hasMatch() && day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
 
 QDateTime stringToDate(const QString &text, const QString &mask)
 {
-    const auto parts = dateParts(text, mask);
+    const auto parts = parseDateParts(text, mask);
     if (!parts)
         return {};
     const auto number = [&](DateParts::Part part) { return parts->orZero(part); };
     const QDate day(number(DateParts::Year), number(DateParts::Month), number(DateParts::Day));
     const auto time = QTime::fromMSecsSinceStartOfDay(
         ((number(DateParts::Hour) * 60 + number(DateParts::Minute)) * 60 + number(DateParts::Second)) * 1000);
-    return day.isValid() && time.isValid() ? momentAt(day, time) : QDateTime();
+    return day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
 
 QDateTime shortDate(const QDateTime &date, const QString &mask)
@@ -224,7 +224,7 @@ bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime 
 
 } // namespace DateUtils
 
-std::optional<DateParts> dateParts(const QString &text, const QString &mask)
+std::optional<DateParts> parseDateParts(const QString &text, const QString &mask)
 {
     static const QString letters = QStringLiteral("YMDJNS");
     std::array<QString, DateParts::Count> parts;
@@ -268,7 +268,7 @@ std::function<QString(const QVariant &)> DateLabelFunctionFactory::bind(const QB
     return [field](const QVariant &row) { return DateUtils::format(value(row, field)); };
 }
 
-QDateTime momentAt(QDate day, QTime time)
+QDateTime dateTimeAt(QDate day, QTime time)
 {
     const QDateTime moment(day, time);
     return moment.isValid() ? moment : day.startOfDay().addMSecs(time.msecsSinceStartOfDay());

@@ -29,7 +29,7 @@ inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 QDateTime serverTime();
 void setLastTimestamp(qint64 milliseconds);
 // A moment of this workstation's clock, by the server's.
-QDateTime atServer(const QDateTime &moment);
+QDateTime toServerTime(const QDateTime &moment);
 QDateTime localTime();
 QDateTime today();
 QString currDateTimeString();
@@ -41,7 +41,7 @@ QString format(const QVariant &value, const QString &mask = {});
 QString format(const QDateTime &date, const QString &mask = {});
 QString formatDate(const QVariant &value);
 // May the year be left out? Who reads "12-31" thinks of the nearest one.
-bool isNear(const QDateTime &date);
+bool canOmitYear(const QDateTime &date);
 QString formatTimestamp(qint64 milliseconds, const QString &mask = {});
 QString serverDateStr(const QString &mask = {});
 QString convertFormat(const QString &text, const QString &fromMask, const QString &toMask);

@@ -6,11 +6,11 @@
 
 RECORDS(BaseEntity, EntityInfo, OperationInfo, BaseDto, Container, ROResult, CompressedResult)
 
-static QString byWhom(const QString &user, const QDateTime &time)
+static QString userAndTimeText(const QString &user, const QDateTime &time)
 {
     return (user + u' ' + DateUtils::format(time)).trimmed();
 }
 
-QString OperationInfo::created() const { return byWhom(createUser, createDatetime); }
+QString OperationInfo::createdText() const { return userAndTimeText(createUser, createDatetime); }
 
-QString OperationInfo::modified() const { return byWhom(modifyUser, modifyDatetime); }
+QString OperationInfo::modifiedText() const { return userAndTimeText(modifyUser, modifyDatetime); }

@@ -27,8 +27,8 @@ struct OperationInfo : EntityInfo
     FIELD(QDateTime, modifyDatetime)
 
     // As a form tells it: who, and when.
-    QString created() const;
-    QString modified() const;
+    QString createdText() const;
+    QString modifiedText() const;
 };
 
 struct BaseDto : Record

@@ -1,6 +1,6 @@
 #include "base/event_bus.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QHash>
 
@@ -39,7 +39,7 @@ void EventLocator::call(const char *type, const void *payload)
     // A copy, since handlers may listen, remove and raise events themselves.
     for (const auto &listener : QList(listeners(type)))
         if (listener.owner)
-            guarded([&] { listener.handler(payload); });
+            runCatchingErrors([&] { listener.handler(payload); });
 }
 
-bool EventLocator::isHeard(const char *type) { return !listeners(type).isEmpty(); }
+bool EventLocator::hasHandler(const char *type) { return !listeners(type).isEmpty(); }

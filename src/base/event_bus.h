@@ -9,7 +9,7 @@ template <class... Payload>
 struct CommonEvent
 {
     const char *type;
-    bool forEverybody = false; // news that any number of handlers may hear
+    bool isBroadcast = false; // news that any number of handlers may hear
 };
 
 // The bus. Each event has one handler: the first, until its owner removes it or is gone. Others are ignored meanwhile.
@@ -22,7 +22,7 @@ public:
     static void listen(const CommonEvent<P...> &event, const QObject *owner,
                        std::type_identity_t<std::function<void(const P &...)>> handler)
     {
-        add(event.type, event.forEverybody, owner, [handler = std::move(handler)](const void *payload) {
+        add(event.type, event.isBroadcast, owner, [handler = std::move(handler)](const void *payload) {
             std::apply(handler, *static_cast<const std::tuple<const P &...> *>(payload));
         });
     }
@@ -44,7 +44,7 @@ public:
     template <class... P>
     static bool hasEventListener(const CommonEvent<P...> &event)
     {
-        return isHeard(event.type);
+        return hasHandler(event.type);
     }
 
 private:
@@ -52,5 +52,5 @@ private:
     static void add(const char *type, bool forEverybody, const QObject *owner, Handler handler);
     static void removeHandler(const char *type, const QObject *owner);
     static void call(const char *type, const void *payload);
-    static bool isHeard(const char *type);
+    static bool hasHandler(const char *type);
 };

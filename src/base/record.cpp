@@ -27,14 +27,14 @@ Registry &registry()
 }
 
 // Memory for one value of a type that is only known at run time.
-struct Scratch
+struct TemporaryValue
 {
-    explicit Scratch(QMetaType type)
+    explicit TemporaryValue(QMetaType type)
         : type(type)
         , data(type.create())
     {}
-    ~Scratch() { type.destroy(data); }
-    Q_DISABLE_COPY_MOVE(Scratch)
+    ~TemporaryValue() { type.destroy(data); }
+    Q_DISABLE_COPY_MOVE(TemporaryValue)
     QMetaType type;
     void *data;
 };
@@ -58,7 +58,8 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
     return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
 }
 
-void RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list, PartAccess part)
+void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
+                              PartAccess part)
 {
     registerValueConverters();
     auto &known = registry();
@@ -72,8 +73,8 @@ void RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listTy
     entry->listType = listType;
     entry->list = list;
     entry->part = part;
-    entry->meta = &meta;
-    const auto package = entry->info("package");
+    entry->metaObject = &meta;
+    const auto package = entry->classInfo("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
     for (int i = 0; i < meta.propertyCount(); ++i) {
         const auto property = meta.property(i);
@@ -113,7 +114,7 @@ const RecordType *RecordType::of(const QMetaType &type)
     return found ? found : registry().byPart.value(type.id());
 }
 
-const RecordType *RecordType::named(QByteArrayView name)
+const RecordType *RecordType::findByName(QByteArrayView name)
 {
     const QMutexLocker locker(&registry().mutex);
     return registry().byName.value(QByteArray::fromRawData(name.data(), name.size()));
@@ -125,21 +126,21 @@ const RecordField *RecordType::field(QByteArrayView name) const
     return found == byName.constEnd() ? nullptr : &fields[*found];
 }
 
-QByteArray RecordType::info(const char *key) const
+QByteArray RecordType::classInfo(const char *key) const
 {
-    const int index = meta->indexOfClassInfo(key);
-    return index < 0 ? QByteArray() : QByteArray(meta->classInfo(index).value());
+    const int index = metaObject->indexOfClassInfo(key);
+    return index < 0 ? QByteArray() : QByteArray(metaObject->classInfo(index).value());
 }
 
-QList<RecordField> RecordType::listed(const char *key) const
+QList<RecordField> RecordType::fieldsInClassInfo(const char *key) const
 {
     QList<RecordField> listed;
-    for (const auto &name : info(key).split(','))
+    for (const auto &name : classInfo(key).split(','))
         listed << *field(name);
     return listed;
 }
 
-const RecordType *RecordField::record() const { return RecordType::of(type); }
+const RecordType *RecordField::recordType() const { return RecordType::of(type); }
 
 void RecordField::writeText(void *row, const QString &text) const
 {
@@ -162,9 +163,9 @@ QVariant RecordField::value(const void *row) const
         read(row, result.data());
         return result;
     }
-    const Scratch part(type);
+    const TemporaryValue part(type);
     read(row, part.data);
-    const auto *inside = record();
+    const auto *inside = recordType();
     const auto *inner = inside->part.get(part.data);
     return inner ? QVariant(inside->type, inner) : QVariant();
 }
@@ -175,7 +176,7 @@ bool RecordField::setValue(void *row, const QVariant &value) const
         write(row, value.constData());
         return true;
     }
-    const Scratch target(type);
+    const TemporaryValue target(type);
     if (!convertTo(type, target.data, value))
         return false;
     write(row, target.data);
@@ -229,7 +230,7 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
 bool equalRecords(const RecordType &type, const void *a, const void *b)
 {
     return std::all_of(type.fields.begin(), type.fields.end(), [&](const RecordField &field) {
-        const Scratch left(field.type), right(field.type);
+        const TemporaryValue left(field.type), right(field.type);
         field.read(a, left.data);
         field.read(b, right.data);
         if (field.kind == RecordField::Text)
@@ -284,9 +285,9 @@ QString toJson(const RecordType &type, const void *row)
             break;
         case RecordField::Nested:
         case RecordField::Part:
-            if (!value.isValid() || !field.record())
+            if (!value.isValid() || !field.recordType())
                 continue;
-            text = toJson(*field.record(), value.constData());
+            text = toJson(*field.recordType(), value.constData());
             break;
         case RecordField::Real:
         case RecordField::Amount:
@@ -329,10 +330,10 @@ bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
         auto part = value(row, name.first(dot));
         const auto *missing = part.isValid() ? nullptr : fieldOf(row, name.first(dot));
         if (missing && missing->kind == RecordField::Part)
-            part = QVariant(missing->record()->type);
+            part = QVariant(missing->recordType()->type);
         if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
             return false;
-        return (missing && plainText(newValue).isEmpty()) || setValue(row, name.first(dot), part);
+        return (missing && valueToText(newValue).isEmpty()) || setValue(row, name.first(dot), part);
     }
     if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
         static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);

@@ -28,7 +28,7 @@ public:                                                                         
 public:                                                                                                                \
     std::optional<type> name;
 
-#define RECORDS(...) static const bool recordsKnown = RecordType::know<__VA_ARGS__>();
+#define RECORDS(...) static const bool recordsKnown = RecordType::registerTypes<__VA_ARGS__>();
 
 struct Record
 {
@@ -61,7 +61,7 @@ struct RecordField
     QMetaType type;
     Kind kind = Any;
     // The type of the record in a Nested, Part or List field; none for a list of plain values.
-    const RecordType *record() const;
+    const RecordType *recordType() const;
 
     static Kind kindOf(const QMetaType &type);
 
@@ -99,7 +99,7 @@ public:
     QByteArray wireName; // "com.ostrel.entity.User"
     QMetaType type;
     QMetaType listType; // QList of it
-    const QMetaObject *meta = nullptr;
+    const QMetaObject *metaObject = nullptr;
     QList<RecordField> fields;
     // How a list of it is used without knowing its type.
     struct ListAccess
@@ -122,11 +122,11 @@ public:
 
     const RecordField *field(QByteArrayView name) const;
     // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
-    QByteArray info(const char *key) const;
+    QByteArray classInfo(const char *key) const;
     // Those that such a line names: Q_CLASSINFO("room", "rmtype,rmno")
-    QList<RecordField> listed(const char *key) const;
+    QList<RecordField> fieldsInClassInfo(const char *key) const;
     // Without those that it inherits.
-    QList<RecordField> ownFields() const { return fields.sliced(meta->propertyOffset()); }
+    QList<RecordField> ownFields() const { return fields.sliced(metaObject->propertyOffset()); }
 
     // A type that RECORDS names. What a record needs of Qt is made there, once, and not in each file that uses it.
     template <class T>
@@ -139,33 +139,34 @@ public:
     // For a record, a list of records or a part; none for anything else.
     static const RecordType *of(const QMetaType &type);
     // By the wire name or the plain class name; none for a type that nobody made known.
-    static const RecordType *named(QByteArrayView name);
+    static const RecordType *findByName(QByteArrayView name);
 
     template <class... T>
-    static bool know()
+    static bool registerTypes()
     {
-        (enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
-               {[](const void *list) {
-                    const auto &rows = *static_cast<const QList<T> *>(list);
-                    return ListAccess::Rows{rows.constData(), rows.size()};
-                },
-                [](void *list, qsizetype size) -> void * {
-                    auto &rows = *static_cast<QList<T> *>(list);
-                    rows.resize(size);
-                    return rows.data();
-                }},
-               {QMetaType::fromType<std::optional<T>>(),
-                [](const void *part) -> const void * {
-                    const auto &p = *static_cast<const std::optional<T> *>(part);
-                    return p ? &*p : nullptr;
-                },
-                [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); }}),
+        (registerType(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
+                      {[](const void *list) {
+                           const auto &rows = *static_cast<const QList<T> *>(list);
+                           return ListAccess::Rows{rows.constData(), rows.size()};
+                       },
+                       [](void *list, qsizetype size) -> void * {
+                           auto &rows = *static_cast<QList<T> *>(list);
+                           rows.resize(size);
+                           return rows.data();
+                       }},
+                      {QMetaType::fromType<std::optional<T>>(),
+                       [](const void *part) -> const void * {
+                           const auto &p = *static_cast<const std::optional<T> *>(part);
+                           return p ? &*p : nullptr;
+                       },
+                       [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); }}),
          ...);
         return true;
     }
 
 private:
-    static void enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list, PartAccess part);
+    static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
+                             PartAccess part);
     QHash<QByteArray, qsizetype> byName;
 };
 

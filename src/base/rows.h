@@ -3,14 +3,14 @@
 #include "base/record.h"
 
 // A value as a user writes it: an id reads 100000 and never 1e+05.
-inline QString plainText(const QVariant &value)
+inline QString valueToText(const QVariant &value)
 {
     return value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value.toString();
 }
 
 // Records and rows without a type, as lists show them.
 template <IsRecord T>
-QVariantList asRows(const QList<T> &records)
+QVariantList toVariantRows(const QList<T> &records)
 {
     QVariantList rows;
     rows.reserve(records.size());
@@ -32,7 +32,7 @@ inline QVariantList withId(QVariantList rows, const char *field)
 
 // Those of a list for which the test holds.
 template <class List, class Test>
-QVariantList rowsWith(const List &list, Test test)
+QVariantList filterRows(const List &list, Test test)
 {
     QVariantList rows;
     for (const auto &one : list)
@@ -42,7 +42,7 @@ QVariantList rowsWith(const List &list, Test test)
 }
 
 template <IsRecord T>
-QList<T> asRecords(const QVariantList &rows)
+QList<T> toRecords(const QVariantList &rows)
 {
     QList<T> records;
     records.reserve(rows.size());

@@ -1,6 +1,6 @@
 #include "base/timer.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 QTimer *TimerUtil::timer()
 {
@@ -12,23 +12,23 @@ QTimer *TimerUtil::timer()
     return timer;
 }
 
-TickJob::TickJob(int ticks, std::function<void()> work)
-    : every(ticks)
+PeriodicTask::PeriodicTask(int ticks, std::function<void()> work)
+    : interval(ticks)
     , work(std::move(work))
 {}
 
-void TickJob::start()
+void PeriodicTask::start()
 {
-    if (!ticking)
-        ticking = connect(TimerUtil::timer(), &QTimer::timeout, this, &TickJob::tick);
+    if (!timerConnection)
+        timerConnection = connect(TimerUtil::timer(), &QTimer::timeout, this, &PeriodicTask::tick);
 }
 
-void TickJob::stop() { disconnect(std::exchange(ticking, {})); }
+void PeriodicTask::stop() { disconnect(std::exchange(timerConnection, {})); }
 
-void TickJob::tick()
+void PeriodicTask::tick()
 {
-    if (++count < every)
+    if (++count < interval)
         return;
     count = 0;
-    guarded(work);
+    runCatchingErrors(work);
 }

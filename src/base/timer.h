@@ -9,20 +9,20 @@ QTimer *timer();
 } // namespace TimerUtil
 
 // Work that is due every so many ticks. It counts while it is started, and keeps its count when it is stopped.
-class TickJob : public QObject
+class PeriodicTask : public QObject
 {
 public:
-    TickJob(int ticks, std::function<void()> work);
+    PeriodicTask(int ticks, std::function<void()> work);
 
     void start();
     void stop();
-    void setEvery(int ticks) { every = ticks; }
+    void setInterval(int ticks) { interval = ticks; }
     void reset() { count = 0; }
     void tick();
 
 private:
-    int every;
+    int interval;
     int count = 0;
     std::function<void()> work;
-    QMetaObject::Connection ticking;
+    QMetaObject::Connection timerConnection;
 };

@@ -18,7 +18,7 @@ Money::Money(double amount)
     if (std::abs(scaled) < 1e12 && std::abs(scaled - whole) < 0.49)
         count = qint64(whole);
     else if (std::isfinite(amount))
-        count = scaledDecimal(shortest(amount), 2).value_or(unset);
+        count = parseScaledDecimal(shortest(amount), 2).value_or(unset);
 }
 
 QString Money::toString() const
@@ -29,7 +29,7 @@ QString Money::toString() const
     return QStringLiteral("%1%2.%3").arg(count < 0 ? "-" : "").arg(size / 100).arg(size % 100, 2, 10, QLatin1Char('0'));
 }
 
-std::optional<qint64> scaledDecimal(QStringView text, int places)
+std::optional<qint64> parseScaledDecimal(QStringView text, int places)
 {
     text = text.trimmed();
     const bool negative = text.startsWith(u'-');

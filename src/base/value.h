@@ -88,7 +88,7 @@ private:
 
 // A decimal text scaled by 10^places and rounded, halves away from zero. Nothing when the text is no number or too
 // large.
-std::optional<qint64> scaledDecimal(QStringView text, int places);
+std::optional<qint64> parseScaledDecimal(QStringView text, int places);
 
 // Makes Num, Money and Quantity convertible inside QVariant; called once by the reflection of records.
 void registerValueConverters();

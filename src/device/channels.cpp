@@ -7,26 +7,26 @@ namespace IntSocketUtil {
 
 namespace {
 
-const QString nowhere;
-const QString thisMachine = QStringLiteral("127.0.0.1");
+const QString noAddress;
+const QString localhost = QStringLiteral("127.0.0.1");
 
 const struct
 {
     QLatin1String channel, setting;
-    const QString &shipped;
-    QStringView hereWord = u"WACKY"; // as a setting it means this machine
+    const QString &defaultAddress;
+    QStringView localMachineValue = u"WACKY"; // as a setting it means this machine
 } channels[] = {
     {SCAN, QLatin1String("fserver_scan"), LoadConfig::cardserver},
     {PRINT, QLatin1String("fserver_print"), LoadConfig::printserver},
     {DOORCARD, QLatin1String("fserver_doorcard"), LoadConfig::doorcardserver},
     {MEMCARD, QLatin1String("fserver_membercard"), LoadConfig::memcardserver},
-    {POLICE, QLatin1String("fserver_ps"), nowhere},
-    {FUZHU, QLatin1String("fserver_fuzhu"), thisMachine},
-    {PADSIGN, QLatin1String("fserver_ipdaSignature"), nowhere, u"F"},
-    {BURSAR, QLatin1String("fserver_bursar"), nowhere},
-    {POS301, QLatin1String("pos_ip_301"), nowhere},
-    {POS302, QLatin1String("pos_ip_302"), nowhere},
-    {POS303, QLatin1String("pos_ip_303"), thisMachine},
+    {POLICE, QLatin1String("fserver_ps"), noAddress},
+    {FUZHU, QLatin1String("fserver_fuzhu"), localhost},
+    {PADSIGN, QLatin1String("fserver_ipdaSignature"), noAddress, u"F"},
+    {BURSAR, QLatin1String("fserver_bursar"), noAddress},
+    {POS301, QLatin1String("pos_ip_301"), noAddress},
+    {POS302, QLatin1String("pos_ip_302"), noAddress},
+    {POS303, QLatin1String("pos_ip_303"), localhost},
 };
 
 } // namespace
@@ -36,8 +36,8 @@ Address address(const QString &channel)
     for (const auto &row : channels) {
         if (row.channel != channel)
             continue;
-        const auto setting = SysOptionUtil::interfaceSetting(row.setting, row.shipped);
-        const auto parts = (setting == row.hereWord ? thisMachine : setting).split(u':');
+        const auto setting = SysOptionUtil::interfaceSetting(row.setting, row.defaultAddress);
+        const auto parts = (setting == row.localMachineValue ? localhost : setting).split(u':');
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
         return port ? Address{parts[0], port} : Address{parts[0]};
     }

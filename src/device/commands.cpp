@@ -25,7 +25,7 @@ QString base64(const QByteArray &file)
 }
 
 // "Fri May 3 14:05:00 GMT+0800 2024"
-QString longText(const QDateTime &date)
+QString formatGmtDate(const QDateTime &date)
 {
     const auto local = date.toLocalTime();
     const auto minutes = local.offsetFromUtc() / 60;
@@ -41,7 +41,7 @@ QString json(QVariantMap parameters)
         return QStringLiteral("null");
     for (auto &value : parameters)
         if (value.metaType() == QMetaType::fromType<QDateTime>())
-            value = longText(value.toDateTime());
+            value = formatGmtDate(value.toDateTime());
         else if (value.metaType() == QMetaType::fromType<Num>())
             value = value.value<Num>().isSet() ? value.toDouble() : QVariant::fromValue(nullptr);
     return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact));
@@ -49,14 +49,14 @@ QString json(QVariantMap parameters)
 
 } // namespace
 
-DeviceCommand printReport(const Workplace &at, const Document &report)
+DeviceCommand printReport(const CommandOrigin &at, const ReportDocument &report)
 {
     return {PRINT,
             {"1", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.userCode,
              report.code, report.listMetaCode, report.filterSql, json(report.parameters), RemoteConn::endpoint()}};
 }
 
-DeviceCommand printBill(const Workplace &at, const Document &bill, int copies)
+DeviceCommand printBill(const CommandOrigin &at, const ReportDocument &bill, int copies)
 {
     return {PRINT,
             {"2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.workStationCode,
@@ -122,7 +122,7 @@ DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card)
     return command;
 }
 
-DeviceCommand ipdaSignature(const Workplace &at, const Document &bill)
+DeviceCommand ipdaSignature(const CommandOrigin &at, const ReportDocument &bill)
 {
     const auto setting = [](const char *item) { return SysOptionUtil::interfaceSetting(item, "config"); };
     return {PADSIGN,
@@ -132,7 +132,7 @@ DeviceCommand ipdaSignature(const Workplace &at, const Document &bill)
              setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
 }
 
-DeviceCommand wacomSignature(const QString &operation, const Workplace &at, const QString &path)
+DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &at, const QString &path)
 {
     return {WACOM,
             {operation, "2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(),

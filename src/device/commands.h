@@ -7,14 +7,14 @@
 #include <QVariant>
 
 // Where a command comes from: the hotel, the workstation and its user.
-struct Workplace
+struct CommandOrigin
 {
     Num hotelGroupId, hotelId, workStationId;
     QString workStationCode, userCode;
 };
 
 // A bill or report that the hotel's server lays out.
-struct Document
+struct ReportDocument
 {
     QString code;
     QString dataId{}; // the record it is about
@@ -48,8 +48,8 @@ struct PoliceReport
 
 namespace IntSocketUtil {
 
-DeviceCommand printReport(const Workplace &place, const Document &report);
-DeviceCommand printBill(const Workplace &place, const Document &bill, int copies = 1);
+DeviceCommand printReport(const CommandOrigin &place, const ReportDocument &report);
+DeviceCommand printBill(const CommandOrigin &place, const ReportDocument &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
@@ -66,10 +66,10 @@ DeviceCommand doorCard(const QString &operation, const DoorCardJob &card = {},
 // The same to an encoder that is reached without the gateway. It may be told which card is cancelled.
 DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card = {});
 
-DeviceCommand ipdaSignature(const Workplace &place, const Document &bill);
+DeviceCommand ipdaSignature(const CommandOrigin &place, const ReportDocument &bill);
 // The pad captures a signature ("10"), shows the signed document ("20") or closes it ("30"). It is shown a file of the
 // folder that it shares with this program.
-DeviceCommand wacomSignature(const QString &operation, const Workplace &place, const QString &path = {});
+DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &place, const QString &path = {});
 DeviceCommand helper(const QString &operation); // "10" hands the guest's screen over
 
 DeviceCommand bursarOut(int number, const QStringList &texts);

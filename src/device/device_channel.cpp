@@ -1,8 +1,8 @@
 #include "device/device_channel.h"
 
+#include "base/callback.h"
 #include "base/date_utils.h"
 #include "base/program/log.h"
-#include "base/reply.h"
 #include "base/text/language.h"
 
 #include <QCoreApplication>
@@ -11,17 +11,17 @@
 using namespace std::chrono;
 
 // Everybody who holds a device, the newest last.
-static QList<DeviceChannel *> holders;
+static QList<DeviceChannel *> openChannels;
 
 // The devices share one gateway, which takes one command a second.
-static steady_clock::time_point lastSent, nextTurn;
+static steady_clock::time_point lastSent, nextSendSlot;
 
 // How long to wait for a turn that is then kept free.
-static milliseconds takeTurn()
+static milliseconds reserveSendSlot()
 {
     const auto now = steady_clock::now();
-    const auto mine = std::max(now, nextTurn);
-    nextTurn = mine + DeviceChannel::pause;
+    const auto mine = std::max(now, nextSendSlot);
+    nextSendSlot = mine + DeviceChannel::commandInterval;
     return ceil<milliseconds>(mine - now);
 }
 
@@ -33,40 +33,40 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
     return fine;
 }
 
-DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed,
+DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed,
                              const std::optional<IntSocketUtil::Address> &place)
     : QObject(owner)
     , channel(channel)
-    , answered(std::move(answered))
-    , failed(std::move(failed))
-    , place(place)
+    , replyHandler(std::move(answered))
+    , errorHandler(std::move(failed))
+    , fixedAddress(place)
 {
-    holders += this;
-    turn.setSingleShot(true);
-    turn.setTimerType(Qt::PreciseTimer);
-    patience.setSingleShot(true);
-    connect(&turn, &QTimer::timeout, this, &DeviceChannel::work);
-    connect(&patience, &QTimer::timeout, this,
-            [this] { lost(LanguageUtil::getMessage(Language::text("intsocket_check"), name)); });
+    openChannels += this;
+    sendTimer.setSingleShot(true);
+    sendTimer.setTimerType(Qt::PreciseTimer);
+    connectTimer.setSingleShot(true);
+    connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::work);
+    connect(&connectTimer, &QTimer::timeout, this,
+            [this] { handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName)); });
 }
 
 DeviceChannel::~DeviceChannel()
 {
-    holders.removeOne(this);
-    leave();
+    openChannels.removeOne(this);
+    disconnectFromGateway();
 }
 
-void DeviceChannel::keepApart() { holders.removeOne(this); }
+void DeviceChannel::ignoreUnsolicitedReplies() { openChannels.removeOne(this); }
 
-void DeviceChannel::leave()
+void DeviceChannel::disconnectFromGateway()
 {
     if (!socket)
         return;
     auto *leaving = std::exchange(socket, nullptr);
     leaving->disconnect(this);
-    if (place || leaving->state() != QTcpSocket::ConnectedState)
+    if (fixedAddress || leaving->state() != QTcpSocket::ConnectedState)
         return leaving->deleteLater();
-    leaving->write(frame(QStringLiteral("close")));
+    leaving->write(encodeFrame(QStringLiteral("close")));
     leaving->flush();
     if (!QCoreApplication::instance())
         return;
@@ -83,19 +83,19 @@ bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sen
     if (!IntSocketUtil::checkOrders(command.fields))
         return false;
     queue.enqueue({command, std::move(sent)});
-    asked = Occasion::now();
-    goOn();
+    lastSendAction = UserAction::current();
+    scheduleNextCommand();
     return true;
 }
 
-void DeviceChannel::goOn()
+void DeviceChannel::scheduleNextCommand()
 {
-    if (queue.isEmpty() || turn.isActive())
+    if (queue.isEmpty() || sendTimer.isActive())
         return;
     if (!socket)
-        turn.start(0);
+        sendTimer.start(0);
     else if (socket->state() == QTcpSocket::ConnectedState)
-        turn.start(takeTurn());
+        sendTimer.start(reserveSendSlot());
 }
 
 void DeviceChannel::work()
@@ -103,11 +103,11 @@ void DeviceChannel::work()
     if (queue.isEmpty())
         return;
     // The settings or the hotel may have changed since the last command.
-    if (socket && reached != address()) {
+    if (socket && connectedAddress != address()) {
         auto waiting = std::exchange(queue, {});
-        leave();
-        if (repliesDue > 0)
-            fail(Language::text("intsocket_closed"));
+        disconnectFromGateway();
+        if (pendingReplies > 0)
+            reportFailure(Language::text("intsocket_closed"));
         waiting.append(queue);
         queue = waiting;
     }
@@ -116,51 +116,51 @@ void DeviceChannel::work()
         return;
     }
     // The turn before this one may have come late.
-    if (const auto early = lastSent + pause - steady_clock::now(); early.count() > 0) {
-        turn.start(ceil<milliseconds>(early));
+    if (const auto early = lastSent + commandInterval - steady_clock::now(); early.count() > 0) {
+        sendTimer.start(ceil<milliseconds>(early));
         return;
     }
     lastSent = steady_clock::now();
     const auto [command, sent] = queue.dequeue();
     const auto text = channel + u'|' + command.fields.join(u'|');
-    socket->write(frame(text));
+    socket->write(encodeFrame(text));
     socket->flush();
     attempts = 0;
-    repliesDue += command.isAnswered;
+    pendingReplies += command.expectsReply;
     // No operation is longer; what else a command begins with may be a secret.
     log(QStringLiteral("sent %1, length %2").arg(command.fields.value(0).left(2)).arg(text.size()));
-    goOn();
+    scheduleNextCommand();
     if (sent)
-        guarded(sent);
+        runCatchingErrors(sent);
 }
 
 void DeviceChannel::connectToGateway()
 {
-    reached = address();
-    if (reached.host.isEmpty()) {
-        fail(Language::text("device_no_address"));
+    connectedAddress = address();
+    if (connectedAddress.host.isEmpty()) {
+        reportFailure(Language::text("device_no_address"));
         return;
     }
-    name = reached.host + u':' + channel;
+    gatewayName = connectedAddress.host + u':' + channel;
     reader = {};
     socket = new QTcpSocket(this);
     socket->setProxy(QNetworkProxy::NoProxy);
     connect(socket, &QTcpSocket::connected, this, [this] {
-        patience.stop();
-        goOn();
+        connectTimer.stop();
+        scheduleNextCommand();
     });
-    connect(socket, &QTcpSocket::readyRead, this, &DeviceChannel::read);
+    connect(socket, &QTcpSocket::readyRead, this, &DeviceChannel::readReplies);
     connect(socket, &QTcpSocket::errorOccurred, this, [this](QTcpSocket::SocketError error) {
         const auto key = error == QTcpSocket::RemoteHostClosedError ? "intsocket_closed"
                          : error == QTcpSocket::SocketAccessError   ? "intsocket_securityError"
                                                                     : "intsocket_check";
-        lost(LanguageUtil::getMessage(Language::text(key), name));
+        handleConnectionLoss(LanguageUtil::getMessage(Language::text(key), gatewayName));
     });
-    patience.start(connectTimeout);
-    socket->connectToHost(reached.host, reached.port);
+    connectTimer.start(connectTimeout);
+    socket->connectToHost(connectedAddress.host, connectedAddress.port);
 }
 
-void DeviceChannel::read()
+void DeviceChannel::readReplies()
 {
     const QPointer<DeviceChannel> self(this);
     for (const auto &text : reader.read(socket->readAll())) {
@@ -170,44 +170,44 @@ void DeviceChannel::read()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
-        const Following later(repliesDue > 0 ? asked : Occasion());
+        const UserActionScope later(pendingReplies > 0 ? lastSendAction : UserAction());
         auto *receiver = this;
-        if (repliesDue > 0)
-            --repliesDue;
-        else if (holders.contains(this))
-            for (auto *holder : std::as_const(holders))
+        if (pendingReplies > 0)
+            --pendingReplies;
+        else if (openChannels.contains(this))
+            for (auto *holder : std::as_const(openChannels))
                 if (holder->channel == channel)
                     receiver = holder;
         // The receiver may end with what it hears.
-        if (const auto answered = receiver->answered)
-            guarded([&] { answered(reply); });
+        if (const auto answered = receiver->replyHandler)
+            runCatchingErrors([&] { answered(reply); });
         if (!self)
             return;
     }
-    if (reader.isAstray())
-        lost(LanguageUtil::getMessage(Language::text("intsocket_check"), name));
+    if (reader.hasInvalidData())
+        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName));
 }
 
-void DeviceChannel::lost(const QString &error)
+void DeviceChannel::handleConnectionLoss(const QString &error)
 {
-    log(QStringLiteral("lost %1: %2").arg(name, socket->errorString()));
+    log(QStringLiteral("lost %1: %2").arg(gatewayName, socket->errorString()));
     socket->disconnect(this);
     socket->deleteLater();
     socket = nullptr;
-    patience.stop();
-    turn.stop();
-    if (repliesDue > 0 || (!queue.isEmpty() && ++attempts == 3))
-        fail(error);
+    connectTimer.stop();
+    sendTimer.stop();
+    if (pendingReplies > 0 || (!queue.isEmpty() && ++attempts == 3))
+        reportFailure(error);
     else if (!queue.isEmpty())
-        turn.start(pause);
+        sendTimer.start(commandInterval);
 }
 
-void DeviceChannel::fail(const QString &error)
+void DeviceChannel::reportFailure(const QString &error)
 {
-    attempts = repliesDue = 0;
+    attempts = pendingReplies = 0;
     queue.clear();
-    if (const auto failed = this->failed)
-        guarded([&] { failed(error); });
+    if (const auto failed = this->errorHandler)
+        runCatchingErrors([&] { failed(error); });
 }
 
 void DeviceChannel::log(const QString &line) const

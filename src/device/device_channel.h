@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/event_bus.h"
-#include "base/occasion.h"
+#include "base/user_action.h"
 #include "device/channels.h"
 #include "device/frames.h"
 
@@ -15,7 +15,7 @@ struct DeviceCommand
 {
     QLatin1String channel;
     QStringList fields;
-    bool isAnswered = true;
+    bool expectsReply = true;
 };
 
 namespace IntSocketUtil {
@@ -33,7 +33,7 @@ struct DeviceReply
     QString field(int i) const { return text.section(u'|', i, i); }
     bool isSuccess() const { return field(1) == u"SUCCESS"; }
     // All after the status: the device's message where it failed.
-    QString rest() const { return text.section(u'|', 2); }
+    QString message() const { return text.section(u'|', 2); }
 };
 
 // Somebody's hold on a device, for as long as it lives. Its commands leave in their order, each once at most, over a
@@ -47,12 +47,12 @@ class DeviceChannel : public QObject
     Q_OBJECT
 
 public:
-    using Answered = std::function<void(const DeviceReply &)>;
+    using ReplyHandler = std::function<void(const DeviceReply &)>;
     // Heard once when the gateway can't be reached or breaks off; what was still to be done is dropped then.
-    using Failed = std::function<void(const QString &error)>;
+    using ErrorHandler = std::function<void(const QString &error)>;
 
     // A device that stands at an address of its own is reached without the gateway.
-    DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed = {},
+    DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed = {},
                   const std::optional<IntSocketUtil::Address> &place = {});
     // Says goodbye to the gateway. Commands that haven't left are dropped.
     ~DeviceChannel() override;
@@ -61,40 +61,40 @@ public:
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
 
     // Hears only what comes over its own connection.
-    void keepApart();
+    void ignoreUnsolicitedReplies();
 
     // Between two commands, over all devices, and between two attempts to connect.
-    static inline std::chrono::milliseconds pause{1000};
+    static inline std::chrono::milliseconds commandInterval{1000};
     static inline std::chrono::milliseconds connectTimeout{5000};
 
 private:
-    struct Waiting
+    struct QueuedCommand
     {
         DeviceCommand command;
         std::function<void()> sent;
     };
-    void goOn();
+    void scheduleNextCommand();
     void work();
-    IntSocketUtil::Address address() const { return place ? *place : IntSocketUtil::address(channel); }
+    IntSocketUtil::Address address() const { return fixedAddress ? *fixedAddress : IntSocketUtil::address(channel); }
     void connectToGateway();
-    void leave();
-    void read();
-    void lost(const QString &error);
-    void fail(const QString &error);
+    void disconnectFromGateway();
+    void readReplies();
+    void handleConnectionLoss(const QString &error);
+    void reportFailure(const QString &error);
     void log(const QString &line) const;
 
     const QString channel;
-    const Answered answered;
-    const Failed failed;
-    const std::optional<IntSocketUtil::Address> place;
-    QQueue<Waiting> queue;
+    const ReplyHandler replyHandler;
+    const ErrorHandler errorHandler;
+    const std::optional<IntSocketUtil::Address> fixedAddress;
+    QQueue<QueuedCommand> queue;
     QTcpSocket *socket = nullptr;
-    IntSocketUtil::Address reached;
+    IntSocketUtil::Address connectedAddress;
     FrameReader reader;
-    Occasion asked;  // the last command
-    QTimer turn;     // until the next command may leave, or the next attempt to connect
-    QTimer patience; // while connecting
-    QString name;    // of the gateway, in messages
+    UserAction lastSendAction; // the last command
+    QTimer sendTimer;          // until the next command may leave, or the next attempt to connect
+    QTimer connectTimer;       // while connecting
+    QString gatewayName;       // of the gateway, in messages
     int attempts = 0;
-    int repliesDue = 0;
+    int pendingReplies = 0;
 };

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-QByteArray frame(const QString &text) { return 'C' + QByteArray::number(text.size()) + ':' + text.toUtf8(); }
+QByteArray encodeFrame(const QString &text) { return 'C' + QByteArray::number(text.size()) + ':' + text.toUtf8(); }
 
 QStringList FrameReader::read(const QByteArray &bytes)
 {
@@ -13,7 +13,7 @@ QStringList FrameReader::read(const QByteArray &bytes)
         const auto found = header.match(buffer);
         awaitsHeader = !found.hasMatch();
         const auto length = found.capturedView(1).toLongLong();
-        isTooLong = length > longest;
+        isTooLong = length > maxLength;
         if (awaitsHeader || isTooLong || buffer.size() - found.capturedEnd() < length)
             return texts;
         if (length > 0)

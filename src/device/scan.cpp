@@ -8,16 +8,16 @@ namespace MasterUtil {
 namespace {
 
 // What follows a mark such as "TEXT:" in a reply that went well.
-std::optional<QString> content(const DeviceReply &reply, const QString &mark)
+std::optional<QString> textAfterMark(const DeviceReply &reply, const QString &mark)
 {
-    const auto rest = reply.rest();
+    const auto rest = reply.message();
     const auto start = rest.indexOf(mark);
     return reply.isSuccess() && start >= 0 ? std::optional(rest.mid(start + mark.size())) : std::nullopt;
 }
 
 // Devices write Chinese whatever the program's language is. A name that is the text wins over one that holds it.
 template <class T>
-QString codeOf(const QList<T> &codes, const QString &text, const QString &fallback)
+QString findCodeByDescription(const QList<T> &codes, const QString &text, const QString &fallback)
 {
     const auto find = [&](auto matches) {
         return std::find_if(codes.begin(), codes.end(), [&](const T &code) { return matches(code.descript); });
@@ -32,7 +32,7 @@ QString raceCode(QString text)
 {
     if (!text.isEmpty() && !text.endsWith(u'族'))
         text += u'族';
-    return codeOf(LocalDBUtil::getCodeBaseByParentCode("race"), text, "HA");
+    return findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("race"), text, "HA");
 }
 
 // "1990-05-17 " or "1990年05月17日"; else the one in a national identity number.
@@ -43,7 +43,7 @@ QString birthDigits(const QString &text, const QString &idNo)
                                : QString();
 }
 
-ScannedGuest guest(const QString &text)
+ScannedGuest parseGuest(const QString &text)
 {
     const auto fields = text.split(u',');
     const auto field = [&](int number) { return fields.value(number - 1).trimmed(); };
@@ -55,8 +55,8 @@ ScannedGuest guest(const QString &text)
     guest.address = field(5);
     guest.idNo = field(6);
     guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();
-    guest.country = codeOf(LocalDBUtil::getCodeCountry(), field(9), "CN");
-    guest.idType = codeOf(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), "01");
+    guest.country = findCodeByDescription(LocalDBUtil::getCodeCountry(), field(9), "CN");
+    guest.idType = findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), "01");
     guest.rmno = field(20);
     guest.serialNo = field(23);
     guest.scanText = text;
@@ -68,10 +68,10 @@ ScannedGuest guest(const QString &text)
 QList<ScannedGuest> restrutScanData(const DeviceReply &reply)
 {
     QList<ScannedGuest> guests;
-    const auto text = content(reply, "TEXT:");
+    const auto text = textAfterMark(reply, "TEXT:");
     if (text && !text->contains(QLatin1String("IMAGE:")))
         for (const auto &record : text->split(u'|', Qt::SkipEmptyParts))
-            guests += guest(record);
+            guests += parseGuest(record);
     return guests;
 }
 
@@ -95,7 +95,7 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
 
 std::optional<QByteArray> scannedPhoto(const DeviceReply &reply)
 {
-    const auto photo = content(reply, "IMAGE:");
+    const auto photo = textAfterMark(reply, "IMAGE:");
     return photo ? std::optional(QByteArray::fromBase64(photo->toLatin1())) : std::nullopt;
 }
 

@@ -16,20 +16,21 @@ const auto storeKey = QStringLiteral("language");
 
 void LanguageUtil::initLocale()
 {
-    LocaleFiles::setOwnFile([](const QString &name) { return ResourceUtil::getInstance().ownFile(name); });
+    LocaleFiles::setWorkstationPathResolver(
+        [](const QString &name) { return ResourceUtil::getInstance().workstationPath(name); });
     QString code = EncryptedLocalStoreUtil::getItem(storeKey);
     if (code.isEmpty())
         EncryptedLocalStoreUtil::setItem(storeKey, code = QStringLiteral("zh_CN"));
     Language::setLocale(code);
 }
 
-void LanguageUtil::serve(const QString &hotelCode)
+void LanguageUtil::selectHotel(const QString &hotelCode)
 {
     static QString folder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
     if (const auto own = storageFolder() + "/assets/hotel_" + code + '/'; std::exchange(folder, own) == own)
         return;
-    LocaleFiles::setHotelFile([](const QString &name) { return folder + name; });
+    LocaleFiles::setHotelPathResolver([](const QString &name) { return folder + name; });
     Language::setLocale(Language::locale());
 }
 
@@ -41,7 +42,7 @@ void LanguageUtil::changeLocale(const QString &code)
     Language::setLocale(code);
 }
 
-QString LanguageUtil::localName(const QString &chinese, const QString &english)
+QString LanguageUtil::localizedName(const QString &chinese, const QString &english)
 {
     const bool isChinese = Language::locale().startsWith("zh");
     const auto &own = isChinese ? chinese : english;
@@ -93,5 +94,5 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
     static const QRegularExpression notChinese("[^\\x{4e00}-\\x{9fa5}]");
     const QString chinese = QString(text).remove(notChinese);
     const QString translation = translations.value(chinese, text);
-    return LanguageUtil::fillMessage(translations.value(qualifier + ':' + chinese, translation), arguments);
+    return LanguageUtil::fillPlaceholders(translations.value(qualifier + ':' + chinese, translation), arguments);
 }

@@ -12,13 +12,13 @@ void changeLocale(const QString &code);
 
 // Hotels name things in Chinese and in English. Traditional Chinese takes the Chinese names, any other language the
 // English ones, and the other name stands in for one that is missing.
-QString localName(const QString &chinese, const QString &english);
+QString localizedName(const QString &chinese, const QString &english);
 
 QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 
 // Each hotel that this workstation works for has its own wording.
-void serve(const QString &hotelCode);
+void selectHotel(const QString &hotelCode);
 
 // Writes texts of a language into its file and answers whether that worked. What is on screen follows at once.
 bool saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts);

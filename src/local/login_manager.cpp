@@ -56,7 +56,7 @@ QStringList LoginManager::getArray() const
     return list;
 }
 
-void LoginManager::goOnByHand()
+void LoginManager::disableAutoLogin()
 {
     isAuto = false;
     password.clear();

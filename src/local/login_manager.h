@@ -16,7 +16,7 @@ public:
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
     // What was handed over has served its time, or the user wants something else.
-    void goOnByHand();
+    void disableAutoLogin();
 
     bool isAuto = false;
     bool isInvoked = false;
@@ -35,4 +35,4 @@ public:
 QString currentHotelCode();
 std::optional<RegisterHotel> currentHotel();
 // The part of a registered code that the server knows.
-inline QString serverCode(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }
+inline QString serverHotelCode(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

@@ -1,7 +1,7 @@
 #include "local/options.h"
 
 #include "base/text/string_utils.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/store/key_value_store.h"
 
 // The hotel's own row, else that of its group, which belongs to no hotel.
@@ -78,12 +78,12 @@ std::optional<SysOption> getCashierSysOption(const QString &catalog, const QStri
 
 } // namespace LocalDBUtil
 
-QString option(const QString &catalog, const QString &item)
+QString optionValue(const QString &catalog, const QString &item)
 {
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
 }
 
-bool isOn(const QString &catalog, const QString &item) { return option(catalog, item) == u'T'; }
+bool isOptionOn(const QString &catalog, const QString &item) { return optionValue(catalog, item) == u'T'; }
 
 bool isVipSystemAvailable()
 {

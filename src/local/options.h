@@ -31,8 +31,8 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel);
 } // namespace LocalDBUtil
 // The same for short, and whether a switch is on.
-QString option(const QString &catalog, const QString &item);
-bool isOn(const QString &catalog, const QString &item);
+QString optionValue(const QString &catalog, const QString &item);
+bool isOptionOn(const QString &catalog, const QString &item);
 // Whether the hotel has members.
 bool isVipSystemAvailable();
 
@@ -41,7 +41,7 @@ namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
 using Found = std::optional<SysOption>;
 inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem{
-    destination, "findSysOptionByCatalogItem", NoMask};
+    destination, "findSysOptionByCatalogItem", NoBusyMask};
 inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem1{destination,
                                                                                           "findSysOptionByCatalogItem"};
 inline constexpr Remote<Found(QString catalog, QString item)> getMaxTabpages{destination, "findSysOptionByCatalogItem"};
@@ -57,7 +57,7 @@ inline constexpr Remote<void(QString, QString)> updateByItem{destination, "updat
 inline constexpr Remote<void(HotelIds, SysOption)> updateByItemGroup{destination, "updateByItemGroup"};
 inline constexpr Remote<QVariant()> getBizDate{destination, "getBizDate"};
 // The hotel's business date, as it is now.
-inline constexpr Remote<QDateTime()> findBizDate{destination, "findBizDate", NoMask};
+inline constexpr Remote<QDateTime()> findBizDate{destination, "findBizDate", NoBusyMask};
 inline constexpr Remote<QVariant(HotelIds)> findHotelBizDate{destination, "findHotelBizDate"};
 inline constexpr Remote<QVariant()> currentDate{destination, "currentDate"};
 inline constexpr Remote<QVariant()> findInterfaceActionInfo{destination, "findInterfaceActionInfo"};

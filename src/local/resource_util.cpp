@@ -22,12 +22,12 @@ constexpr QLatin1String listingName{"resource.xml"};
 
 QString folder() { return storageFolder() + "/assets/" + folderName + '/'; }
 
-std::optional<ResourceUtil::Listing> parse(const QByteArray &text)
+std::optional<ResourceUtil::ResourceList> parse(const QByteArray &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement())
         return {};
-    ResourceUtil::Listing listing;
+    ResourceUtil::ResourceList listing;
     const auto attributes = xml.attributes();
     listing.version = attributes.value("version").toString();
     listing.description = attributes.value("description").toString();
@@ -38,9 +38,9 @@ std::optional<ResourceUtil::Listing> parse(const QByteArray &text)
             xml.skipCurrentElement();
             continue;
         }
-        const auto texts = xmlTexts(xml);
-        const ResourceUtil::Entry entry{texts["name"], texts["version"], texts["dirname"], texts["url"]};
-        if (isPlainName(entry.name) && (entry.dirname.isEmpty() || isPlainName(entry.dirname)))
+        const auto texts = readChildTexts(xml);
+        const ResourceUtil::ResourceFile entry{texts["name"], texts["version"], texts["dirname"], texts["url"]};
+        if (isPlainFileName(entry.name) && (entry.dirname.isEmpty() || isPlainFileName(entry.dirname)))
             listing.files << entry;
         else
             qCWarning(log).noquote() << "Not a file name:" << entry.dirname + '/' + entry.name;
@@ -50,7 +50,7 @@ std::optional<ResourceUtil::Listing> parse(const QByteArray &text)
     return xml.hasError() ? std::nullopt : std::optional(listing);
 }
 
-QByteArray write(const ResourceUtil::Listing &listing)
+QByteArray write(const ResourceUtil::ResourceList &listing)
 {
     QByteArray text;
     QXmlStreamWriter xml(&text);
@@ -81,9 +81,10 @@ bool save(const QString &path, const QByteArray &content)
 
 } // namespace
 
-const ResourceUtil::Entry *ResourceUtil::Listing::find(const QString &name) const
+const ResourceUtil::ResourceFile *ResourceUtil::ResourceList::find(const QString &name) const
 {
-    const auto found = std::find_if(files.begin(), files.end(), [&](const Entry &file) { return file.name == name; });
+    const auto found =
+        std::find_if(files.begin(), files.end(), [&](const ResourceFile &file) { return file.name == name; });
     return found == files.end() ? nullptr : &*found;
 }
 
@@ -97,23 +98,26 @@ ResourceUtil::ResourceUtil()
 {
     QFile file(folder() + listingName);
     if (file.open(QFile::ReadOnly))
-        local = parse(file.readAll());
+        localList = parse(file.readAll());
 }
 
-QString ResourceUtil::ownFile(const QString &name) const
+QString ResourceUtil::workstationPath(const QString &name) const
 {
-    if (!isPlainName(name))
+    if (!isPlainFileName(name))
         return {};
-    const auto *entry = local ? local->find(name) : nullptr;
+    const auto *entry = localList ? localList->find(name) : nullptr;
     return folder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
 }
 
 // A workstation may serve several hotels, and each has its own picture.
-bool ResourceUtil::isOfHotel() const { return local && (local->hotel.isEmpty() || local->hotel == currentHotelCode()); }
+bool ResourceUtil::isForCurrentHotel() const
+{
+    return localList && (localList->hotel.isEmpty() || localList->hotel == currentHotelCode());
+}
 
 QString ResourceUtil::getFile(const QString &name) const
 {
-    for (const auto &path : {isOfHotel() ? ownFile(name) : QString(), ":/language/" + name})
+    for (const auto &path : {isForCurrentHotel() ? workstationPath(name) : QString(), ":/language/" + name})
         if (!name.isEmpty() && QFileInfo(path).isFile())
             return path;
     return {};
@@ -127,35 +131,35 @@ void ResourceUtil::check()
         return;
     }
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
-    Http::get(QUrl(remoteResourceXmlUrl), {this, latest([this](const Http::Answer &answer) {
-                                               const auto listing = answer ? parse(answer.body) : std::nullopt;
-                                               if (!listing) {
-                                                   qCInfo(log) << "Checking Fault";
-                                                   Q_EMIT checkFault();
-                                                   return;
-                                               }
-                                               remote = *listing;
-                                               remote.hotel = currentHotelCode();
-                                               description = remote.description;
-                                               available = !isOfHotel() || local->version != remote.version;
-                                               force = !isOfHotel() || remote.force;
-                                               qCInfo(log).noquote()
-                                                   << "Checking Result. Remote Version:" << remote.version
-                                                   << "Local Version:" << (local ? local->version : QString())
-                                                   << "Force:" << force << "Need Update:" << available;
-                                               Q_EMIT checkResult();
-                                           })});
+    Http::get(QUrl(remoteResourceXmlUrl),
+              {this, latest([this](const Http::Response &answer) {
+                   const auto listing = answer ? parse(answer.body) : std::nullopt;
+                   if (!listing) {
+                       qCInfo(log) << "Checking Fault";
+                       Q_EMIT checkFault();
+                       return;
+                   }
+                   remoteList = *listing;
+                   remoteList.hotel = currentHotelCode();
+                   description = remoteList.description;
+                   available = !isForCurrentHotel() || localList->version != remoteList.version;
+                   force = !isForCurrentHotel() || remoteList.force;
+                   qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
+                                         << "Local Version:" << (localList ? localList->version : QString())
+                                         << "Force:" << force << "Need Update:" << available;
+                   Q_EMIT checkResult();
+               })});
 }
 
 void ResourceUtil::update()
 {
     if (available)
-        fetch(0);
+        fetchFile(0);
 }
 
-QString ResourceUtil::address(const Entry &entry) const
+QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 {
-    auto address = absoluteAddress(entry.url, remoteResourceXmlUrl);
+    auto address = resolveUrl(entry.url, remoteResourceXmlUrl);
     if (!address.contains("hotelCode="))
         return address;
     // The server makes this one for each hotel.
@@ -166,40 +170,40 @@ QString ResourceUtil::address(const Entry &entry) const
 }
 
 // One file after the other. One that can't be had keeps its old entry, and with it the old file.
-void ResourceUtil::fetch(qsizetype index)
+void ResourceUtil::fetchFile(qsizetype index)
 {
-    const auto isNeeded = [this](const Entry &entry) {
-        const auto *old = isOfHotel() ? local->find(entry.name) : nullptr;
+    const auto isNeeded = [this](const ResourceFile &entry) {
+        const auto *old = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
         return !old || old->version != entry.version || entry.version == "auto";
     };
-    while (index < remote.files.size() && !isNeeded(remote.files[index]))
+    while (index < remoteList.files.size() && !isNeeded(remoteList.files[index]))
         ++index;
-    if (index == remote.files.size()) {
-        finish();
+    if (index == remoteList.files.size()) {
+        finishUpdate();
         return;
     }
-    const auto entry = remote.files[index];
-    const auto url = address(entry);
+    const auto entry = remoteList.files[index];
+    const auto url = fileUrl(entry);
     qCInfo(log).noquote() << "Updating" << url;
-    Q_EMIT updateProgress(int((index + 1) * 100 / remote.files.size()), entry.name);
+    Q_EMIT updateProgress(int((index + 1) * 100 / remoteList.files.size()), entry.name);
     Http::get(QUrl(url),
               {this,
-               [this, index, entry](const Http::Answer &answer) {
+               [this, index, entry](const Http::Response &answer) {
                    const auto path = folder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
                    const bool fine = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (fine ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!fine) {
-                       const auto *old = isOfHotel() ? local->find(entry.name) : nullptr;
+                       const auto *old = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
                        if (!old)
                            QFile::remove(path + entry.name);
-                       remote.files[index] = old ? *old : Entry{entry.name, {}, entry.dirname, entry.url};
+                       remoteList.files[index] = old ? *old : ResourceFile{entry.name, {}, entry.dirname, entry.url};
                    }
-                   fetch(index + 1);
+                   fetchFile(index + 1);
                }},
               {.timeout = std::chrono::seconds(15)});
 }
 
-void ResourceUtil::finish()
+void ResourceUtil::finishUpdate()
 {
     available = false;
     // Texts may hold the hotel's own by now.
@@ -207,11 +211,11 @@ void ResourceUtil::finish()
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
-    for (const auto &old : local ? local->files : QList<Entry>())
-        if (!remote.find(old.name) && !(isOfHotel() && holdsHotelTexts(old.name)))
-            QFile::remove(ownFile(old.name));
-    local = remote;
-    if (!save(folder() + listingName, write(remote)))
+    for (const auto &old : localList ? localList->files : QList<ResourceFile>())
+        if (!remoteList.find(old.name) && !(isForCurrentHotel() && holdsHotelTexts(old.name)))
+            QFile::remove(workstationPath(old.name));
+    localList = remoteList;
+    if (!save(folder() + listingName, write(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
     Q_EMIT updateResult();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "local/update_step.h"
 
 #include <QMap>
@@ -20,33 +20,33 @@ public:
     // The file to use for a name: the server's, else the one that the program carries, else an empty text.
     QString getFile(const QString &name) const;
     // Where the workstation keeps its own file of a name, whether it exists or not.
-    QString ownFile(const QString &name) const;
+    QString workstationPath(const QString &name) const;
 
     QString remoteResourceXmlUrl;
     QString description;
 
-    struct Entry
+    struct ResourceFile
     {
         QString name, version, dirname, url;
     };
-    struct Listing
+    struct ResourceList
     {
         QString version, description;
         bool force = false;
-        QList<Entry> files;
+        QList<ResourceFile> files;
         QString hotel{}; // here alone; none of a listing from before hotels were told apart
 
-        const Entry *find(const QString &name) const;
+        const ResourceFile *find(const QString &name) const;
     };
 
 private:
     ResourceUtil();
-    void fetch(qsizetype index);
-    void finish();
-    QString address(const Entry &entry) const;
-    bool isOfHotel() const;
+    void fetchFile(qsizetype index);
+    void finishUpdate();
+    QString fileUrl(const ResourceFile &entry) const;
+    bool isForCurrentHotel() const;
 
-    std::optional<Listing> local;
-    Listing remote;
-    Latest latest;
+    std::optional<ResourceList> localList;
+    ResourceList remoteList;
+    StaleReplyFilter latest;
 };

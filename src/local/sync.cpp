@@ -1,10 +1,10 @@
 #include "local/sync.h"
 
-#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
+#include "base/user_action.h"
 #include "local/codes/code_cache_service.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
@@ -46,7 +46,7 @@ void replaceRows(Database &database, const RecordType &type, QVariantList &rows,
         qWarning().noquote() << refused << "rows left out of" << type.name;
 }
 
-const RecordType *tableNamed(const QString &entityName)
+const RecordType *findTable(const QString &entityName)
 {
     for (const auto *type : codeTables())
         if (entityName == QLatin1String(type->wireName))
@@ -83,7 +83,7 @@ QString storeTables(const QString &path, const QByteArray &packed, bool all, con
         for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
             if (entry.key().startsWith(QLatin1String("time.")))
                 continue;
-            const auto *type = tableNamed(entry.key());
+            const auto *type = findTable(entry.key());
             if (!type) {
                 qWarning().noquote() << "no such code table:" << entry.key();
                 continue;
@@ -128,21 +128,22 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
 }
 
 // Runs the work beside the main thread, and `then` with its error back there.
-void inBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
+void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
     // Whoever asks for the rows first makes them, and they answer in the thread where they were made.
-    QThreadPool::globalInstance()->start([work, then, rows = CodeRows::object(), occasion = Occasion::now()] {
-        const QString error = work();
-        QMetaObject::invokeMethod(rows, [error, then, occasion] {
-            const Following later(occasion);
-            if (error.isEmpty())
-                CodeRows::renew();
-            then(error);
+    QThreadPool::globalInstance()->start(
+        [work, then, rows = CodeTableCache::instance(), occasion = UserAction::current()] {
+            const QString error = work();
+            QMetaObject::invokeMethod(rows, [error, then, occasion] {
+                const UserActionScope later(occasion);
+                if (error.isEmpty())
+                    CodeTableCache::invalidate();
+                then(error);
+            });
         });
-    });
 }
 
-QList<CodeCache> stamps(const HotelIds &hotel)
+QList<CodeCache> tableTimestamps(const HotelIds &hotel)
 {
     return Database::getInstance().select<CodeCache>("WHERE hotelGroupId = ? AND hotelId = ?",
                                                      {hotel.group.toDouble(), hotel.hotel.toDouble()});
@@ -150,9 +151,9 @@ QList<CodeCache> stamps(const HotelIds &hotel)
 
 } // namespace
 
-void SyncDBUtil::serve(const QString &hotelCode, bool training)
+void SyncDBUtil::selectHotel(const QString &hotelCode, bool training)
 {
-    LanguageUtil::serve(hotelCode);
+    LanguageUtil::selectHotel(hotelCode);
     const auto file = "Ostrel_" + QString::fromLatin1(QUrl::toPercentEncoding(hotelCode)) +
                       (training ? QLatin1String("_training.db") : QLatin1String(".db"));
     const auto path = FilePathUtil::getDBUrl(file);
@@ -163,8 +164,8 @@ void SyncDBUtil::serve(const QString &hotelCode, bool training)
         old.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
         QFile::copy(old.path, path);
     }
-    Database::setMain(file);
-    CodeRows::renew();
+    Database::setMainFile(file);
+    CodeTableCache::invalidate();
 }
 
 void SyncDBUtil::run()
@@ -177,7 +178,7 @@ void SyncDBUtil::run()
     });
 
     QVariantMap times;
-    for (const auto &stamp : stamps({}))
+    for (const auto &stamp : tableTimestamps({}))
         times.insert(stamp.entityName, stamp.modifyDatetime);
     const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
     const bool all = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
@@ -195,7 +196,7 @@ void SyncDBUtil::run()
             Q_EMIT self->syncFailed(error + u'\n' + Language::text("synchronize_error"));
     };
     const auto progressed = [self = QPointer(this)](int percent) {
-        QMetaObject::invokeMethod(CodeRows::object(), [self, percent] {
+        QMetaObject::invokeMethod(CodeTableCache::instance(), [self, percent] {
             if (self)
                 Q_EMIT self->progress(percent);
         });
@@ -204,18 +205,18 @@ void SyncDBUtil::run()
         all ? QVariant() : QVariant(times),
         {this,
          [=, path = database.path](const QByteArray &packed) {
-             inBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
+             runInBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
          }},
         {this, [this](const Fault &fault) {
              // It follows the opening of a shift, and whoever fetches the codes again does nothing twice.
-             Q_EMIT syncFailed(fault.isAnswerLost() ? standardText(u"Channel.Call.Failed"_qs) : faultText(fault));
+             Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
          }});
 }
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
-    const auto *type = tableNamed(entityName);
-    const auto held = stamps(hotel);
+    const auto *type = findTable(entityName);
+    const auto held = tableTimestamps(hotel);
     const auto stamp =
         std::find_if(held.begin(), held.end(), [&](const auto &s) { return s.entityName == entityName; });
     if (!type || stamp == held.end() || modifyDatetime <= stamp->modifyDatetime)
@@ -229,20 +230,20 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     };
     CodeCacheFacadeService::findCompressedCache(
         {}, entityName,
-        {CodeRows::object(),
+        {CodeTableCache::instance(),
          [=, path = Database::getInstance().path](const QByteArray &packed) {
-             inBackground([=] { return storeTable(path, packed, *type, hotel, modifyDatetime); }, stored);
+             runInBackground([=] { return storeTable(path, packed, *type, hotel, modifyDatetime); }, stored);
          }},
-        {CodeRows::object(), [=](const Fault &fault) { stored(faultText(fault)); }});
+        {CodeTableCache::instance(), [=](const Fault &fault) { stored(faultText(fault)); }});
     return true;
 }
 
-void SyncDBUtil::followOthers()
+void SyncDBUtil::reloadIfChanged()
 {
     static QString last;
     const auto now = Database::getInstance()
                          .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
                          .toString();
     if (std::exchange(last, now) != now)
-        CodeRows::renew();
+        CodeTableCache::invalidate();
 }

@@ -2,14 +2,14 @@
 
 #include <QRegularExpression>
 
-QString absoluteAddress(const QString &address, const QString &file)
+QString resolveUrl(const QString &address, const QString &file)
 {
     const bool absolute =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
     return absolute || address.isEmpty() ? address : file.left(file.lastIndexOf(u'/') + 1) + address;
 }
 
-bool isPlainName(const QString &name)
+bool isPlainFileName(const QString &name)
 {
     static const QRegularExpression plain("^[^./\\\\:*?\"<>|\\x00-\\x1f][^/\\\\:*?\"<>|\\x00-\\x1f]*$");
     return plain.match(name).hasMatch();

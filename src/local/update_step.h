@@ -24,6 +24,6 @@ Q_SIGNALS:
 };
 
 // An address that a file of the server names, which may be relative to the file's own.
-QString absoluteAddress(const QString &address, const QString &file);
+QString resolveUrl(const QString &address, const QString &file);
 // A name without any path, so that a file stays in the folder that is meant for it.
-bool isPlainName(const QString &name);
+bool isPlainFileName(const QString &name);

@@ -11,16 +11,16 @@
 namespace amf {
 
 // How a value is taken from memory and put there; worked out once for each type.
-struct Shape
+struct ValueType
 {
-    Shape() = default;
-    explicit Shape(const QMetaType &type);
+    ValueType() = default;
+    explicit ValueType(const QMetaType &type);
 
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
     const RecordType::PartAccess *part = nullptr;
-    bool isAnything = false;  // a QVariant
+    bool isVariant = false;   // a QVariant
     bool isNeverNull = false; // a text that a new record has empty, not missing
 };
 
@@ -29,36 +29,36 @@ class Writer
 public:
     // A server wraps its lists into collections; a client sends plain arrays, and no null where a new record has an
     // empty text.
-    enum Lists { Arrays, Request, Collections };
-    explicit Writer(Lists lists = Arrays)
-        : lists(lists)
+    enum ListFormat { Arrays, Request, Collections };
+    explicit Writer(ListFormat lists = Arrays)
+        : listFormat(lists)
     {}
 
     void write(const QVariant &value);
     QByteArray bytes;
 
 private:
-    struct Known
+    struct WrittenClass
     {
         int index;
-        std::vector<Shape> fields;
+        std::vector<ValueType> fields;
     };
 
-    void value(const Shape &shape, const void *value);
-    void record(const RecordType &type, const void *row);
-    void map(const QVariantMap &map);
-    void variant(const QVariant &value);
+    void writeValue(const ValueType &shape, const void *value);
+    void writeRecord(const RecordType &type, const void *row);
+    void writeMap(const QVariantMap &map);
+    void writeVariant(const QVariant &value);
     void beginList(qsizetype size);
-    void marker(int marker) { bytes.append(char(marker)); }
-    void u29(quint32 number);
-    void real(double number);
-    void number(double number);
-    void integer(qint64 number);
-    void text(const QString &text);
+    void writeMarker(int marker) { bytes.append(char(marker)); }
+    void writeU29(quint32 number);
+    void writeDouble(double number);
+    void writeNumber(double number);
+    void writeInteger(qint64 number);
+    void writeText(const QString &text);
 
-    Lists lists;
+    ListFormat listFormat;
     QHash<QString, int> texts;
-    std::unordered_map<const void *, Known> classes;
+    std::unordered_map<const void *, WrittenClass> classes;
     int classCount = 0;
 };
 
@@ -75,89 +75,89 @@ public:
     // holds something already is read as that type. Answers whether the value fitted.
     bool read(const QMetaType &type, void *value);
 
-    const QString &error() const { return fault; }
-    qsizetype position() const { return at - begin; }
+    const QString &error() const { return errorText; }
+    qsizetype position() const { return cursor - begin; }
 
 private:
-    struct Step
+    struct FieldMapping
     {
         const RecordField *field = nullptr; // none for what the record doesn't have
-        Shape shape;
+        ValueType shape;
     };
-    struct Plan
+    struct RecordMapping
     {
         const RecordType *type;
-        std::vector<Step> steps;
+        std::vector<FieldMapping> fields;
     };
     struct Traits
     {
         QString name;
         bool external = false, dynamic = false;
         std::vector<QString> fields;
-        const RecordType *known = nullptr;
-        std::vector<std::unique_ptr<Plan>> plans;
-        std::vector<int> sorted; // how the names of a row follow each other in a map
+        const RecordType *recordType = nullptr;
+        std::vector<std::unique_ptr<RecordMapping>> mappings;
+        std::vector<int> sortedFieldOrder; // how the names of a row follow each other in a map
     };
     // How many texts, classes and objects went before a place.
-    struct Counts
+    struct ReferenceCounts
     {
         quint32 texts = 0, classes = 0, objects = 0;
     };
-    struct Earlier
+    struct ObjectReference
     {
         const uchar *start;
-        Counts before;
-        bool open;
+        ReferenceCounts countsBefore;
+        bool isBeingRead;
     };
     // Of an object without a type that is named again and again, and of any bytes; apart, since few objects have it.
-    struct Kept
+    struct CachedValue
     {
         QVariant value;
-        qint64 weight = 0; // what it would take if nothing in it were shared
+        qint64 memorySize = 0; // what it would take if nothing in it were shared
     };
-    class Inside;
+    class ObjectScope;
 
-    bool into(const Shape &shape, void *target);
-    bool composite(int marker, const uchar *start, const Shape &shape, void *target);
-    bool content(int marker, quint32 rest, quint32 index, const Shape &shape, void *target);
-    bool again(quint32 object, const Shape &shape, void *target);
-    bool array(quint32 size, const Shape &shape, void *target);
-    bool vector(int marker, quint32 size, const Shape &shape, void *target);
-    bool object(quint32 head, const Shape &shape, void *target);
-    bool number(double number, const Shape &shape, void *target);
-    void field(const Step &step, void *row);
-    void fill(Traits &traits, const RecordType &type, void *row);
-    QVariantMap map(Traits &traits);
-    Traits *traits(quint32 head);
-    const Plan &plan(Traits &traits, const RecordType &type);
+    bool readInto(const ValueType &shape, void *target);
+    bool readComposite(int marker, const uchar *start, const ValueType &shape, void *target);
+    bool readContent(int marker, quint32 rest, quint32 index, const ValueType &shape, void *target);
+    bool readReference(quint32 object, const ValueType &shape, void *target);
+    bool readArray(quint32 size, const ValueType &shape, void *target);
+    bool readVector(int marker, quint32 size, const ValueType &shape, void *target);
+    bool readObject(quint32 head, const ValueType &shape, void *target);
+    bool storeNumber(double number, const ValueType &shape, void *target);
+    void readField(const FieldMapping &step, void *row);
+    void readFields(Traits &traits, const RecordType &type, void *row);
+    QVariantMap readMap(Traits &traits);
+    Traits *readTraits(quint32 head);
+    const RecordMapping &mappingFor(Traits &traits, const RecordType &type);
 
     bool fail(const char *what);
-    bool has(quint64 size) { return size <= quint64(end - at) || fail("cut off"); }
-    bool spend(qint64 memory);
-    int byte() { return has(1) ? *at++ : 0; }
-    quint32 u29() { return at < end && *at < 0x80 ? *at++ : longU29(); }
-    quint32 longU29();
-    double real();
-    const QDateTime &date();
-    const QString &text();
+    bool checkAvailable(quint64 size) { return size <= quint64(end - cursor) || fail("cut off"); }
+    bool reserveMemory(qint64 memory);
+    int readByte() { return checkAvailable(1) ? *cursor++ : 0; }
+    quint32 readU29() { return cursor < end && *cursor < 0x80 ? *cursor++ : readLongU29(); }
+    quint32 readLongU29();
+    double readDouble();
+    const QDateTime &readDate();
+    const QString &readText();
 
-    const uchar *begin, *at, *end;
-    std::vector<std::pair<double, QDateTime>> dates;
-    qint64 memory; // what may still be taken
+    const uchar *begin, *cursor, *end;
+    std::vector<std::pair<double, QDateTime>> dateCache;
+    qint64 memoryLeft; // what may still be taken
     int depth = 0;
-    int passing = 0;    // inside an object that is only passed over
-    quint32 cycles = 0; // mentions that were not followed
-    qint64 shared = 0;  // bytes that were taken from an earlier reading
-    qint64 weight = 0;  // of all that was named again
-    QString fault;
-    Counts seen;
+    int skipDepth = 0;             // inside an object that is only passed over
+    quint32 skippedReferences = 0; // mentions that were not followed
+    qint64 sharedBytes = 0;        // bytes that were taken from an earlier reading
+    qint64 referencedMemory = 0;   // of all that was named again
+    QString errorText;
+    ReferenceCounts readCounts;
     std::vector<QString> texts;
     std::deque<Traits> classes;
-    std::vector<Earlier> objects;
-    std::unordered_map<quint32, Kept> kept;
+    std::vector<ObjectReference> objects;
+    std::unordered_map<quint32, CachedValue> cachedValues;
 };
 
-QByteArray encode(const QVariant &value, Writer::Lists lists = Writer::Arrays);
+QByteArray encode(const QVariant &value, Writer::ListFormat lists = Writer::Arrays);
 
 struct Decoded
 {

@@ -25,6 +25,6 @@ enum Marker {
     ObjectVector
 };
 
-inline constexpr QLatin1String collection("flex.messaging.io.ArrayCollection");
+inline constexpr QLatin1String arrayCollectionClass("flex.messaging.io.ArrayCollection");
 
 } // namespace amf

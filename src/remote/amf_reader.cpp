@@ -9,20 +9,20 @@ namespace amf {
 
 namespace {
 
-constexpr int deepest = 100;
-constexpr int knownDates = 10; // bits that tell where one stands
+constexpr int maxDepth = 100;
+constexpr int dateCacheBits = 10; // bits that tell where one stands
 // What is shared takes memory once, but whoever walks through it meets it each time.
-constexpr qint64 heaviest = 1 << 30;
+constexpr qint64 maxReferencedMemory = 1 << 30;
 
 // Wrappers whose only content is one value.
 bool isWrapper(const QString &name)
 {
-    return name == collection || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
+    return name == arrayCollectionClass || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
            name == QLatin1String("flex.messaging.io.ArrayList");
 }
 
 // Takes both forms. Qt alone would drop a leading U+FEFF, and with it a whole name.
-QString fromWire(QByteArrayView bytes)
+QString decodeText(QByteArrayView bytes)
 {
     const auto isHalf = [&](qsizetype i) {
         return i + 2 < bytes.size() && uchar(bytes[i]) == 0xed && uchar(bytes[i + 1]) >= 0xa0;
@@ -52,9 +52,9 @@ QString fromWire(QByteArrayView bytes)
     return done ? text + plain(bytes.sliced(done)) : plain(bytes);
 }
 
-const Shape &anything()
+const ValueType &variantType()
 {
-    static const Shape shape(QMetaType::fromType<QVariant>());
+    static const ValueType shape(QMetaType::fromType<QVariant>());
     return shape;
 }
 
@@ -62,177 +62,180 @@ const Shape &anything()
 
 // While an object is being read, what mentions it inside stays a reference: it isn't followed, also when another object
 // leads back to where it was first written.
-class Reader::Inside
+class Reader::ObjectScope
 {
 public:
-    Inside(Reader &reader, const uchar *start)
+    ObjectScope(Reader &reader, const uchar *start)
         : reader(reader)
-        , index(reader.seen.objects++)
+        , index(reader.readCounts.objects++)
     {
         if (index == reader.objects.size()) {
-            auto before = reader.seen;
+            auto before = reader.readCounts;
             --before.objects;
             reader.objects.push_back({start, before, false});
         }
-        again = std::exchange(reader.objects[index].open, true);
-        reader.passing += again;
-        if (++reader.depth > deepest)
+        wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
+        reader.skipDepth += wasBeingRead;
+        if (++reader.depth > maxDepth)
             reader.fail("nested too deeply");
     }
-    ~Inside()
+    ~ObjectScope()
     {
-        reader.objects[index].open = again;
-        reader.passing -= again;
+        reader.objects[index].isBeingRead = wasBeingRead;
+        reader.skipDepth -= wasBeingRead;
         --reader.depth;
     }
-    Q_DISABLE_COPY_MOVE(Inside)
+    Q_DISABLE_COPY_MOVE(ObjectScope)
 
 private:
     Reader &reader;
 
 public:
     const quint32 index;
-    bool again;
+    bool wasBeingRead;
 };
 
 // A few bytes can stand for a large record, or refer to one again and again; honest answers stay far below this.
 Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
-    , at(begin)
+    , cursor(begin)
     , end(begin + bytes.size())
-    , dates(1 << knownDates, {std::numeric_limits<double>::quiet_NaN(), {}})
-    , memory(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
+    , dateCache(1 << dateCacheBits, {std::numeric_limits<double>::quiet_NaN(), {}})
+    , memoryLeft(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
 {}
 
 QVariant Reader::read()
 {
     QVariant value;
-    into(anything(), &value);
+    readInto(variantType(), &value);
     return value;
 }
 
-bool Reader::read(const QMetaType &type, void *value) { return into(Shape(type), value) && fault.isEmpty(); }
+bool Reader::read(const QMetaType &type, void *value)
+{
+    return readInto(ValueType(type), value) && errorText.isEmpty();
+}
 
 bool Reader::fail(const char *what)
 {
-    if (fault.isEmpty())
-        fault = QStringLiteral("%1 at byte %2").arg(QLatin1String(what)).arg(at - begin);
-    at = end;
+    if (errorText.isEmpty())
+        errorText = QStringLiteral("%1 at byte %2").arg(QLatin1String(what)).arg(cursor - begin);
+    cursor = end;
     return false;
 }
 
-bool Reader::spend(qint64 size)
+bool Reader::reserveMemory(qint64 size)
 {
-    memory -= size;
-    return memory >= 0 || fail("takes too much memory");
+    memoryLeft -= size;
+    return memoryLeft >= 0 || fail("takes too much memory");
 }
 
-quint32 Reader::longU29()
+quint32 Reader::readLongU29()
 {
     quint32 number = 0;
     for (int i = 0; i < 3; ++i) {
-        const int next = byte();
+        const int next = readByte();
         number = number << 7 | (next & 0x7f);
         if (next < 0x80)
             return number;
     }
-    return number << 8 | byte();
+    return number << 8 | readByte();
 }
 
-double Reader::real()
+double Reader::readDouble()
 {
-    if (!has(8))
+    if (!checkAvailable(8))
         return 0;
-    const auto number = qFromBigEndian<double>(at);
-    at += 8;
+    const auto number = qFromBigEndian<double>(cursor);
+    cursor += 8;
     return number;
 }
 
 // Finding the local time costs more than all the rest of a date, and rows share many dates.
-const QDateTime &Reader::date()
+const QDateTime &Reader::readDate()
 {
-    const auto milliseconds = real();
-    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - knownDates)];
+    const auto milliseconds = readDouble();
+    auto &known = dateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheBits)];
     if (known.first != milliseconds)
         known = {milliseconds,
                  std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime()};
     return known.second;
 }
 
-const QString &Reader::text()
+const QString &Reader::readText()
 {
     static const QString empty = QLatin1String("");
-    const auto head = u29();
+    const auto head = readU29();
     const auto number = head >> 1;
     if (!(head & 1)) {
-        if (number < seen.texts)
+        if (number < readCounts.texts)
             return texts[number];
         fail("refers to a text that is not there");
         return empty;
     }
-    if (!number || !has(number))
+    if (!number || !checkAvailable(number))
         return empty;
-    if (seen.texts == texts.size())
-        texts.push_back(fromWire({at, qsizetype(number)}));
-    at += number;
-    return texts[seen.texts++];
+    if (readCounts.texts == texts.size())
+        texts.push_back(decodeText({cursor, qsizetype(number)}));
+    cursor += number;
+    return texts[readCounts.texts++];
 }
 
-static bool put(const Shape &shape, void *target, QVariant value)
+static bool storeValue(const ValueType &shape, void *target, QVariant value)
 {
-    if (!shape.isAnything)
+    if (!shape.isVariant)
         return convertTo(shape.type, target, value);
     *static_cast<QVariant *>(target) = std::move(value);
     return true;
 }
 
-bool Reader::into(const Shape &shape, void *target)
+bool Reader::readInto(const ValueType &shape, void *target)
 {
-    if (shape.isAnything) {
+    if (shape.isVariant) {
         auto &any = *static_cast<QVariant *>(target);
         if (any.isValid()) {
-            const bool fits = into(Shape(any.metaType()), any.data());
+            const bool fits = readInto(ValueType(any.metaType()), any.data());
             if (!fits)
                 any.clear();
             return fits;
         }
     }
-    const auto *start = at;
-    const int marker = byte();
+    const auto *start = cursor;
+    const int marker = readByte();
     switch (marker) {
     case Undefined:
     case Null:
-        return fault.isEmpty();
+        return errorText.isEmpty();
     case False:
     case True:
         if (shape.kind != RecordField::Flag)
-            return put(shape, target, marker == True);
+            return storeValue(shape, target, marker == True);
         *static_cast<bool *>(target) = marker == True;
         return true;
     case Integer: {
-        const int value = int(u29() << 3) >> 3;
+        const int value = int(readU29() << 3) >> 3;
         if (shape.kind == RecordField::Any)
-            return put(shape, target, value);
-        return number(value, shape, target);
+            return storeValue(shape, target, value);
+        return storeNumber(value, shape, target);
     }
     case Double:
-        return number(real(), shape, target);
+        return storeNumber(readDouble(), shape, target);
     case String: {
-        const auto &value = text();
+        const auto &value = readText();
         if (shape.kind == RecordField::Text) {
             *static_cast<QString *>(target) = value;
             return true;
         }
         bool isNumber = false;
         const double converted = shape.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
-        return isNumber ? number(converted, shape, target) : put(shape, target, value);
+        return isNumber ? storeNumber(converted, shape, target) : storeValue(shape, target, value);
     }
     default:
-        return composite(marker, start, shape, target);
+        return readComposite(marker, start, shape, target);
     }
 }
 
-bool Reader::number(double number, const Shape &shape, void *target)
+bool Reader::storeNumber(double number, const ValueType &shape, void *target)
 {
     switch (shape.kind) {
     case RecordField::Real:
@@ -259,164 +262,164 @@ bool Reader::number(double number, const Shape &shape, void *target)
         *static_cast<QString *>(target) = Num(number).toString();
         return true;
     default:
-        return put(shape, target, number);
+        return storeValue(shape, target, number);
     }
 }
 
-bool Reader::composite(int marker, const uchar *start, const Shape &shape, void *target)
+bool Reader::readComposite(int marker, const uchar *start, const ValueType &shape, void *target)
 {
     if (marker > ObjectVector)
         return fail("unknown kind of value");
-    const auto head = u29();
+    const auto head = readU29();
     const auto rest = head >> 1;
     if (!(head & 1))
-        return again(rest, shape, target);
-    const Inside inside(*this, start);
-    if (!fault.isEmpty())
+        return readReference(rest, shape, target);
+    const ObjectScope inside(*this, start);
+    if (!errorText.isEmpty())
         return false;
-    if (!inside.again)
-        return content(marker, rest, inside.index, shape, target);
+    if (!inside.wasBeingRead)
+        return readContent(marker, rest, inside.index, shape, target);
     QVariant passed;
-    content(marker, rest, inside.index, anything(), &passed);
-    ++cycles;
+    readContent(marker, rest, inside.index, variantType(), &passed);
+    ++skippedReferences;
     return false;
 }
 
-bool Reader::content(int marker, quint32 rest, quint32 index, const Shape &shape, void *target)
+bool Reader::readContent(int marker, quint32 rest, quint32 index, const ValueType &shape, void *target)
 {
     switch (marker) {
     case Date: {
-        const auto &date = this->date();
+        const auto &date = this->readDate();
         if (shape.kind != RecordField::Date)
-            return put(shape, target, date);
+            return storeValue(shape, target, date);
         *static_cast<QDateTime *>(target) = date;
         return true;
     }
     case Bytes:
     case Xml:
     case XmlDocument: {
-        if (!has(rest))
+        if (!checkAvailable(rest))
             return false;
-        auto &known = kept[index].value;
+        auto &known = cachedValues[index].value;
         if (known.isValid()) {
-            shared += rest;
+            sharedBytes += rest;
         } else {
-            if (!spend(rest))
+            if (!reserveMemory(rest))
                 return false;
-            const QByteArrayView bytes(at, rest);
-            known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(fromWire(bytes));
+            const QByteArrayView bytes(cursor, rest);
+            known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
         }
-        at += rest;
-        return put(shape, target, known);
+        cursor += rest;
+        return storeValue(shape, target, known);
     }
     case Array:
-        return array(rest, shape, target);
+        return readArray(rest, shape, target);
     case Object:
-        return object(rest, shape, target);
+        return readObject(rest, shape, target);
     default:
-        return vector(marker, rest, shape, target);
+        return readVector(marker, rest, shape, target);
     }
 }
 
 // An object that the wire names a second time is read a second time: values have no identity, and each place may want
 // another type.
-bool Reader::again(quint32 index, const Shape &shape, void *target)
+bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
 {
-    if (index >= seen.objects)
+    if (index >= readCounts.objects)
         return fail("refers to an object that is not there");
-    if (objects[index].open || passing) {
-        ++cycles;
+    if (objects[index].isBeingRead || skipDepth) {
+        ++skippedReferences;
         return false;
     }
-    if (shape.isAnything && kept[index].value.isValid()) {
-        weight += kept[index].weight;
-        return (weight < heaviest || fail("takes too much memory")) && spend(64) &&
-               put(shape, target, kept[index].value);
+    if (shape.isVariant && cachedValues[index].value.isValid()) {
+        referencedMemory += cachedValues[index].memorySize;
+        return (referencedMemory < maxReferencedMemory || fail("takes too much memory")) && reserveMemory(64) &&
+               storeValue(shape, target, cachedValues[index].value);
     }
-    const auto resume = at;
-    const auto counts = seen;
-    const auto sharedBefore = shared;
-    const auto cyclesBefore = cycles;
-    const auto weightBefore = weight;
-    at = objects[index].start;
-    seen = objects[index].before;
-    const bool fits = into(shape, target);
-    const auto length = 64 + (at - objects[index].start) - (shared - sharedBefore);
-    if (spend(length) && fault.isEmpty()) {
-        at = resume;
-        seen = counts;
+    const auto resume = cursor;
+    const auto counts = readCounts;
+    const auto sharedBefore = sharedBytes;
+    const auto cyclesBefore = skippedReferences;
+    const auto weightBefore = referencedMemory;
+    cursor = objects[index].start;
+    readCounts = objects[index].countsBefore;
+    const bool fits = readInto(shape, target);
+    const auto length = 64 + (cursor - objects[index].start) - (sharedBytes - sharedBefore);
+    if (reserveMemory(length) && errorText.isEmpty()) {
+        cursor = resume;
+        readCounts = counts;
         // What was left out depends on where it is read.
-        weight += length;
-        if (shape.isAnything && cycles == cyclesBefore)
-            kept[index] = {*static_cast<const QVariant *>(target), weight - weightBefore};
+        referencedMemory += length;
+        if (shape.isVariant && skippedReferences == cyclesBefore)
+            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - weightBefore};
     }
     return fits;
 }
 
-bool Reader::array(quint32 size, const Shape &shape, void *target)
+bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
 {
     QVariantMap named;
-    for (auto name = text(); !name.isEmpty() && spend(128); name = text())
-        into(anything(), &named[name]);
-    if (!has(size)) // a value takes a byte at least
+    for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
+        readInto(variantType(), &named[name]);
+    if (!checkAvailable(size)) // a value takes a byte at least
         return false;
 
     if (shape.kind == RecordField::List && shape.record) {
-        Shape row;
+        ValueType row;
         row.type = shape.record->type;
         row.kind = RecordField::Nested;
         row.record = shape.record;
         const auto width = row.type.sizeOf();
-        if (!spend(size * width))
+        if (!reserveMemory(size * width))
             return false;
         auto *rows = static_cast<char *>(shape.record->list.resize(target, size));
         bool fits = true;
-        for (quint32 i = 0; i < size && fault.isEmpty(); ++i)
-            fits &= into(row, rows + i * width);
+        for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
+            fits &= readInto(row, rows + i * width);
         return fits;
     }
     if (!named.isEmpty()) {
-        for (quint32 i = 0; i < size && fault.isEmpty(); ++i) {
+        for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
-            into(anything(), &value);
-            if (value.isValid() && spend(128))
+            readInto(variantType(), &value);
+            if (value.isValid() && reserveMemory(128))
                 named.insert(QString::number(i), value);
         }
-        return put(shape, target, named);
+        return storeValue(shape, target, named);
     }
     QVariantList list;
-    for (quint32 i = 0; i < size && spend(sizeof(QVariant)); ++i)
-        into(anything(), &list.emplaceBack());
-    return put(shape, target, list);
+    for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i)
+        readInto(variantType(), &list.emplaceBack());
+    return storeValue(shape, target, list);
 }
 
-bool Reader::vector(int marker, quint32 size, const Shape &shape, void *target)
+bool Reader::readVector(int marker, quint32 size, const ValueType &shape, void *target)
 {
-    byte(); // whether its length is fixed
+    readByte(); // whether its length is fixed
     if (marker == ObjectVector)
-        text();
+        readText();
     const int width = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
-    if (!has(quint64(size) * width))
+    if (!checkAvailable(quint64(size) * width))
         return false;
     QVariantList list;
-    for (quint32 i = 0; i < size && spend(sizeof(QVariant)); ++i) {
+    for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i) {
         if (marker == ObjectVector) {
-            into(anything(), &list.emplaceBack());
+            readInto(variantType(), &list.emplaceBack());
         } else if (marker == DoubleVector) {
-            list.append(real());
+            list.append(readDouble());
         } else {
-            const auto value = qFromBigEndian<quint32>(at);
+            const auto value = qFromBigEndian<quint32>(cursor);
             list.append(marker == IntVector ? QVariant(int(value)) : QVariant(value));
-            at += 4;
+            cursor += 4;
         }
     }
-    return put(shape, target, list);
+    return storeValue(shape, target, list);
 }
 
-Reader::Traits *Reader::traits(quint32 head)
+Reader::Traits *Reader::readTraits(quint32 head)
 {
     if (!(head & 1)) {
-        if (head >> 1 < seen.classes)
+        if (head >> 1 < readCounts.classes)
             return &classes[head >> 1];
         fail("refers to a class that is not there");
         return nullptr;
@@ -424,53 +427,53 @@ Reader::Traits *Reader::traits(quint32 head)
     Traits traits;
     traits.external = head & 2;
     traits.dynamic = head & 4;
-    traits.name = text();
+    traits.name = readText();
     const auto count = traits.external ? 0 : head >> 3;
-    if (!has(count))
+    if (!checkAvailable(count))
         return nullptr;
-    for (quint32 i = 0; i < count && fault.isEmpty(); ++i)
-        traits.fields.push_back(text());
-    if (seen.classes == classes.size()) {
+    for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
+        traits.fields.push_back(readText());
+    if (readCounts.classes == classes.size()) {
         if (!traits.name.isEmpty())
-            traits.known = RecordType::named(traits.name.toLatin1());
+            traits.recordType = RecordType::findByName(traits.name.toLatin1());
         classes.push_back(std::move(traits));
     }
-    return &classes[seen.classes++];
+    return &classes[readCounts.classes++];
 }
 
-bool Reader::object(quint32 head, const Shape &shape, void *target)
+bool Reader::readObject(quint32 head, const ValueType &shape, void *target)
 {
-    auto *traits = this->traits(head);
-    if (!traits || !fault.isEmpty())
+    auto *traits = this->readTraits(head);
+    if (!traits || !errorText.isEmpty())
         return false;
     if (traits->external)
-        return isWrapper(traits->name) ? into(shape, target) : fail("a class with a format of its own");
+        return isWrapper(traits->name) ? readInto(shape, target) : fail("a class with a format of its own");
     if (shape.kind == RecordField::Nested || shape.kind == RecordField::Part) {
-        fill(*traits, *shape.record, shape.part ? shape.part->emplace(target) : target);
+        readFields(*traits, *shape.record, shape.part ? shape.part->emplace(target) : target);
         return true;
     }
-    if (!traits->known)
-        return put(shape, target, map(*traits));
-    if (!spend(traits->known->type.sizeOf()))
+    if (!traits->recordType)
+        return storeValue(shape, target, readMap(*traits));
+    if (!reserveMemory(traits->recordType->type.sizeOf()))
         return false;
-    QVariant record(traits->known->type);
-    fill(*traits, *traits->known, record.data());
-    return put(shape, target, record);
+    QVariant record(traits->recordType->type);
+    readFields(*traits, *traits->recordType, record.data());
+    return storeValue(shape, target, record);
 }
 
 // The rows of a list have the same names in the same order, so the order of the first serves all: each entry goes to
 // the end of its map. Another order is only slower.
-QVariantMap Reader::map(Traits &traits)
+QVariantMap Reader::readMap(Traits &traits)
 {
     std::vector<std::pair<QString, QVariant>> entries;
-    entries.reserve(std::max(traits.fields.size(), traits.sorted.size()));
+    entries.reserve(std::max(traits.fields.size(), traits.sortedFieldOrder.size()));
     for (const auto &name : traits.fields)
-        if (spend(128))
-            into(anything(), &entries.emplace_back(name, QVariant()).second);
+        if (reserveMemory(128))
+            readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
     if (traits.dynamic)
-        for (auto name = text(); !name.isEmpty() && spend(128); name = text())
-            into(anything(), &entries.emplace_back(name, QVariant()).second);
-    auto &sorted = traits.sorted;
+        for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
+            readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
+    auto &sorted = traits.sortedFieldOrder;
     if (sorted.size() != entries.size()) {
         sorted.resize(entries.size());
         std::iota(sorted.begin(), sorted.end(), 0);
@@ -483,54 +486,54 @@ QVariantMap Reader::map(Traits &traits)
     return map;
 }
 
-const Reader::Plan &Reader::plan(Traits &traits, const RecordType &type)
+const Reader::RecordMapping &Reader::mappingFor(Traits &traits, const RecordType &type)
 {
-    for (const auto &plan : traits.plans)
+    for (const auto &plan : traits.mappings)
         if (plan->type == &type)
             return *plan;
-    auto plan = std::make_unique<Plan>();
+    auto plan = std::make_unique<RecordMapping>();
     plan->type = &type;
     for (const auto &name : traits.fields) {
         const auto *field = type.field(name.toLatin1());
-        plan->steps.push_back({field, field ? Shape(field->type) : anything()});
+        plan->fields.push_back({field, field ? ValueType(field->type) : variantType()});
     }
-    traits.plans.push_back(std::move(plan));
-    return *traits.plans.back();
+    traits.mappings.push_back(std::move(plan));
+    return *traits.mappings.back();
 }
 
-void Reader::fill(Traits &traits, const RecordType &type, void *row)
+void Reader::readFields(Traits &traits, const RecordType &type, void *row)
 {
-    for (const auto &step : plan(traits, type).steps)
-        field(step, row);
+    for (const auto &step : mappingFor(traits, type).fields)
+        readField(step, row);
     if (traits.dynamic)
-        for (auto name = text(); !name.isEmpty() && fault.isEmpty(); name = text()) {
+        for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *known = type.field(name.toLatin1());
-            field({known, known ? Shape(known->type) : anything()}, row);
+            readField({known, known ? ValueType(known->type) : variantType()}, row);
         }
 }
 
-void Reader::field(const Step &step, void *row)
+void Reader::readField(const FieldMapping &step, void *row)
 {
     const auto take = [&](auto value) {
-        into(step.shape, &value);
+        readInto(step.shape, &value);
         step.field->write(row, &value);
     };
     if (!step.field) {
         read();
         return;
     }
-    const int marker = at < end ? int(*at) : Undefined;
+    const int marker = cursor < end ? int(*cursor) : Undefined;
     switch (step.shape.kind) {
     case RecordField::Text:
         if (marker == String) {
-            ++at;
-            return step.field->writeText(row, text());
+            ++cursor;
+            return step.field->writeText(row, readText());
         }
         return take(QString());
     case RecordField::Real:
         if (marker == Double) {
-            ++at;
-            const Num number = real();
+            ++cursor;
+            const Num number = readDouble();
             return step.field->write(row, &number);
         }
         return take(Num());
@@ -549,14 +552,14 @@ void Reader::field(const Step &step, void *row)
     default:
         break;
     }
-    if (!spend(step.shape.type.sizeOf()))
+    if (!reserveMemory(step.shape.type.sizeOf()))
         return;
     void *value = step.shape.type.create();
-    if (step.shape.isAnything)
+    if (step.shape.isVariant)
         step.field->read(row, value);
     // Some servers write an empty text for a list that is missing.
-    const bool isText = marker == String && at + 1 < end && at[1] != 1;
-    if (!into(step.shape, value) && isText && step.shape.kind == RecordField::List)
+    const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
+    if (!readInto(step.shape, value) && isText && step.shape.kind == RecordField::List)
         fail("a text in place of a list");
     step.field->write(row, value);
     step.shape.type.destroy(value);

@@ -9,7 +9,7 @@ namespace {
 
 // zlib's names for a stream with and without header and checksum.
 enum Format { Zlib = MAX_WBITS, Raw = -MAX_WBITS };
-constexpr qsizetype largest = 512 << 20;
+constexpr qsizetype maxUncompressedSize = 512 << 20;
 
 QByteArray deflate(const QByteArray &data)
 {
@@ -29,7 +29,7 @@ QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
     stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data()));
     stream.avail_in = uInt(data.size());
     int state = Z_OK;
-    while (state == Z_OK && result.size() < largest) {
+    while (state == Z_OK && result.size() < maxUncompressedSize) {
         const auto done = result.size();
         result.resize(qMax<qsizetype>(4 * data.size(), 2 * done) + 64);
         stream.next_out = reinterpret_cast<Bytef *>(result.data() + done);

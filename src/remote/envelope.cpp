@@ -24,7 +24,7 @@ void append(QByteArray &bytes, T number)
     bytes.append(raw, sizeof(T));
 }
 
-QByteArray pack(const QString &target, const QString &response, const QByteArray &body)
+QByteArray writePacket(const QString &target, const QString &response, const QByteArray &body)
 {
     QByteArray bytes;
     append<quint16>(bytes, 3); // version
@@ -38,40 +38,40 @@ QByteArray pack(const QString &target, const QString &response, const QByteArray
     return bytes + body;
 }
 
-struct Opener
+struct PacketReader
 {
     QByteArrayView bytes;
-    bool broken = false;
+    bool isDamaged = false;
 
     template <class T>
-    T number()
+    T readNumber()
     {
-        const auto raw = take(sizeof(T));
-        return broken ? T() : qFromBigEndian<T>(raw.data());
+        const auto raw = readBytes(sizeof(T));
+        return isDamaged ? T() : qFromBigEndian<T>(raw.data());
     }
-    QByteArrayView take(qsizetype size)
+    QByteArrayView readBytes(qsizetype size)
     {
-        broken |= size > bytes.size();
-        if (broken)
+        isDamaged |= size > bytes.size();
+        if (isDamaged)
             return {};
         const auto taken = bytes.first(size);
         bytes = bytes.sliced(size);
         return taken;
     }
-    QString text() { return QString::fromUtf8(take(number<quint16>())); }
+    QString readText() { return QString::fromUtf8(readBytes(readNumber<quint16>())); }
 
     // Headers hold plain values, none of which is of interest.
     void skipValue()
     {
-        switch (number<quint8>()) {
+        switch (readNumber<quint8>()) {
         case Number:
-            take(8);
+            readBytes(8);
             break;
         case Boolean:
-            take(1);
+            readBytes(1);
             break;
         case String:
-            text();
+            readText();
             break;
         case Null:
         case Undefined:
@@ -79,12 +79,12 @@ struct Opener
         case Amf3: {
             Reader reader(bytes);
             reader.read();
-            broken |= !reader.error().isEmpty();
-            take(reader.position());
+            isDamaged |= !reader.error().isEmpty();
+            readBytes(reader.position());
             break;
         }
         default:
-            broken = true;
+            isDamaged = true;
         }
     }
 };
@@ -97,10 +97,11 @@ QByteArray packRequest(const QVariant &message)
 {
     QByteArray body(1, StrictArray);
     append<quint32>(body, 1);
-    return pack(QStringLiteral("null"), QStringLiteral("/1"), body + char(Amf3) + encode(message, Writer::Request));
+    return writePacket(QStringLiteral("null"), QStringLiteral("/1"),
+                       body + char(Amf3) + encode(message, Writer::Request));
 }
 
-QByteArray packAnswer(const Packet &request, const QVariant &resultOrError)
+QByteArray packReply(const Packet &request, const QVariant &resultOrError)
 {
     const auto fill = [&](AcknowledgeMessage &answer) {
         answer.correlationId = value(request.message, "messageId").toString();
@@ -122,29 +123,29 @@ QByteArray packAnswer(const Packet &request, const QVariant &resultOrError)
         fill(answer);
         message.setValue(answer);
     }
-    return pack(request.response + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
-                char(Amf3) + encode(message, Writer::Collections));
+    return writePacket(request.response + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
+                       char(Amf3) + encode(message, Writer::Collections));
 }
 
 Packet unpack(QByteArrayView bytes, const QVariant &message)
 {
     Packet packet;
     packet.message = message;
-    Opener opener{bytes};
-    const auto version = opener.number<quint16>();
-    for (auto headers = opener.number<quint16>(); headers > 0 && !opener.broken; --headers) {
-        opener.text();
-        opener.take(1 + 4); // whether it must be understood, and a length that servers don't fill in
+    PacketReader opener{bytes};
+    const auto version = opener.readNumber<quint16>();
+    for (auto headers = opener.readNumber<quint16>(); headers > 0 && !opener.isDamaged; --headers) {
+        opener.readText();
+        opener.readBytes(1 + 4); // whether it must be understood, and a length that servers don't fill in
         opener.skipValue();
     }
-    const auto messages = opener.number<quint16>();
-    packet.target = opener.text();
-    packet.response = opener.text();
-    opener.take(4);
-    auto marker = opener.number<quint8>();
-    if (marker == StrictArray && opener.number<quint32>() == 1)
-        marker = opener.number<quint8>();
-    if (opener.broken || (version != 0 && version != 3) || messages != 1 || marker != Amf3) {
+    const auto messages = opener.readNumber<quint16>();
+    packet.target = opener.readText();
+    packet.response = opener.readText();
+    opener.readBytes(4);
+    auto marker = opener.readNumber<quint8>();
+    if (marker == StrictArray && opener.readNumber<quint32>() == 1)
+        marker = opener.readNumber<quint8>();
+    if (opener.isDamaged || (version != 0 && version != 3) || messages != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }

@@ -64,13 +64,13 @@ struct Packet
     QVariant message;
     QString error; // why it can't be read; empty when all went well
 
-    bool isFault() const { return target.endsWith(QLatin1String("/onStatus")); }
+    bool isError() const { return target.endsWith(QLatin1String("/onStatus")); }
 };
 
 QByteArray packRequest(const QVariant &message);
 // The packet that answers a request: with a result, or with an ErrorMessage. Texts and fields that every answer has are
 // filled in.
-QByteArray packAnswer(const Packet &request, const QVariant &resultOrError);
+QByteArray packReply(const Packet &request, const QVariant &resultOrError);
 // The message is read into the type that `message` holds; without one, into the type that the wire names.
 Packet unpack(QByteArrayView bytes, const QVariant &message = {});
 

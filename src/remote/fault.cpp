@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 
-Fault Fault::business(const QString &why)
+Fault Fault::businessFault(const QString &why)
 {
     Fault fault;
     fault.kind = Fault::Business;
@@ -12,12 +12,12 @@ Fault Fault::business(const QString &why)
     return fault;
 }
 
-bool Fault::isAnswerLost() const
+bool Fault::isReplyLost() const
 {
     return faultCode == u"Client.Error.DeliveryInDoubt" || faultCode == u"Client.Error.RequestTimeout";
 }
 
-QString standardText(const QString &faultCode)
+QString connectionFaultText(const QString &faultCode)
 {
     static const QHash<QString, QString> keys{
         {QStringLiteral("Client.Error.MessageSend"), QStringLiteral("fault_cannot_connect")},
@@ -46,7 +46,7 @@ QString faultText(const Fault &fault)
     if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_memberserver_unable_connect"));
     // Where the line broke helps nobody who has to see what came of it.
-    if (fault.isAnswerLost())
-        return standardText(fault.faultCode);
+    if (fault.isReplyLost())
+        return connectionFaultText(fault.faultCode);
     return text.isEmpty() ? QStringLiteral("Fault Message") : text;
 }

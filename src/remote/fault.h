@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariantMap>
 
@@ -8,10 +8,10 @@
 struct Fault
 {
     // What the program refuses by the hotel's rules.
-    static Fault business(const QString &why);
+    static Fault businessFault(const QString &why);
 
     enum Kind {
-        Refused,   // nothing was done: there is no valid session
+        NoSession, // nothing was done: there is no valid session
         TimedOut,  // sent, but no answer came in time
         Transport, // the server was not reached, or its answer was cut off or unreadable
         Server,    // the server's messaging or program failed
@@ -26,23 +26,23 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
-    bool isQuestion = false; // and nothing was changed
+    bool isReadOnly = false; // and nothing was changed
     // Looks for what was sent, and sends it once more where it can't arrive any longer.
-    Reply<> again;
+    Callback<> retry;
     // Sends as it was kept what got lost earlier and stands in the way, and then does the same.
-    Reply<> earlierFirst;
+    Callback<> resendEarlierAndRetry;
     // Only sends it, and tells of it.
-    Reply<> earlierAlone;
+    Callback<> resendEarlier;
     // The user knows of it, and what is shown is read again.
-    bool isTold = false;
+    bool isReported = false;
 
     // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
     // What was asked may be done all the same, as the fault's text says.
-    bool isAnswerLost() const;
+    bool isReplyLost() const;
 };
 
 // The user's words for a fault of the connection; empty for the codes of other faults.
-QString standardText(const QString &faultCode);
+QString connectionFaultText(const QString &faultCode);
 // What a message box says of a fault.
 QString faultText(const Fault &fault);

@@ -29,11 +29,11 @@ Cookies *cookies()
 }
 
 // The threads of the managers need the application to the end: as its children they would go a moment too late.
-void endManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
+void deleteManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
 
 QNetworkAccessManager *newManager()
 {
-    [[maybe_unused]] static const bool ends = (qAddPostRoutine(endManagers), true);
+    [[maybe_unused]] static const bool ends = (qAddPostRoutine(deleteManagers), true);
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
     cookies()->setParent(qApp); // shared
@@ -51,9 +51,9 @@ QNetworkAccessManager *manager(const Options &options)
     return manager;
 }
 
-QNetworkReply *sent(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
+QNetworkReply *startRequest(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
 {
-    if (!options.apart)
+    if (!options.ownConnection)
         return send(manager(options));
     auto *own = newManager();
     auto *reply = send(own);
@@ -63,10 +63,10 @@ QNetworkReply *sent(const Options &options, const std::function<QNetworkReply *(
 
 // Qt sends a request again when the connection closes before the answer. A posted payment must not be posted twice, so
 // this body can be read only once.
-class OnceOnly : public QIODevice
+class ReadOnceBody : public QIODevice
 {
 public:
-    explicit OnceOnly(const QByteArray &body)
+    explicit ReadOnceBody(const QByteArray &body)
         : body(body)
     {
         open(ReadOnly | Unbuffered);
@@ -95,13 +95,14 @@ QNetworkRequest request(const QUrl &url, const Options &options)
     return request;
 }
 
-QString named(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
+QString urlForLog(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
 
-Transfer await(QNetworkReply *reply, Done done, const Options &options, const QIODevice *posted = nullptr)
+Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, const QIODevice *posted = nullptr)
 {
-    const auto address = named(reply->url());
-    QObject::connect(reply, &QNetworkReply::redirected, reply,
-                     [address](const QUrl &to) { qCWarning(log).noquote() << address << "redirects to" << named(to); });
+    const auto address = urlForLog(reply->url());
+    QObject::connect(reply, &QNetworkReply::redirected, reply, [address](const QUrl &to) {
+        qCWarning(log).noquote() << address << "redirects to" << urlForLog(to);
+    });
     auto timedOut = std::make_shared<bool>(false);
     if (options.timeout.count() > 0) {
         auto *limit = new QTimer(reply); // and ends with it, as a single shot wouldn't
@@ -120,13 +121,13 @@ Transfer await(QNetworkReply *reply, Done done, const Options &options, const QI
     }
     QObject::connect(reply, &QNetworkReply::finished, reply, [=] {
         reply->deleteLater();
-        Answer answer;
+        Response answer;
         answer.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         answer.body = reply->isOpen() ? reply->readAll() : QByteArray();
-        answer.left = !posted || posted->pos() > 0;
+        answer.mayHaveArrived = !posted || posted->pos() > 0;
         answer.timedOut = *timedOut;
-        answer.code = reply->error();
-        if (answer.code != QNetworkReply::NoError) {
+        answer.networkError = reply->error();
+        if (answer.networkError != QNetworkReply::NoError) {
             // Qt's own text for a refused request repeats the address, query included.
             const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
             answer.error = address + QLatin1String(": ") +
@@ -142,7 +143,7 @@ Transfer await(QNetworkReply *reply, Done done, const Options &options, const QI
 
 } // namespace
 
-void Transfer::close()
+void Transfer::abort()
 {
     if (!reply)
         return;
@@ -151,30 +152,30 @@ void Transfer::close()
     reply->deleteLater();
 }
 
-bool Transfer::isSilent() const
+bool Transfer::isAwaitingResponse() const
 {
     return reply && reply->isRunning() && !reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid();
 }
 
 Transfer get(const QUrl &url, Done done, const Options &options)
 {
-    qCInfo(log).noquote().nospace() << "加载:" << named(url) << " 超时设置:" << options.timeout.count();
-    return await(sent(options, [&](auto *manager) { return manager->get(request(url, options)); }), std::move(done),
-                 options);
+    qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
+    return handleReply(startRequest(options, [&](auto *manager) { return manager->get(request(url, options)); }),
+                       std::move(done), options);
 }
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
 {
     auto post = request(url, options);
     post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
-    auto *once = new OnceOnly(body);
+    auto *once = new ReadOnceBody(body);
     // A server closes connections that have been idle. When it does so as a request arrives, nobody knows whether it
     // was read.
     auto way = options;
-    way.apart = way.apart || !way.repeatable;
-    auto *reply = sent(way, [&](auto *manager) { return manager->post(post, once); });
+    way.ownConnection = way.ownConnection || !way.repeatable;
+    auto *reply = startRequest(way, [&](auto *manager) { return manager->post(post, once); });
     once->setParent(reply);
-    return await(reply, std::move(done), options, once);
+    return handleReply(reply, std::move(done), options, once);
 }
 
 Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options)
@@ -199,6 +200,6 @@ Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &co
     return post(url, "multipart/form-data; boundary=" + boundary, body, std::move(done), options);
 }
 
-void forgetCookies() { cookies()->setAllCookies({}); }
+void clearCookies() { cookies()->setAllCookies({}); }
 
 } // namespace Http

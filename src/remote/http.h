@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QNetworkReply>
 #include <chrono>
@@ -8,13 +8,13 @@
 // Plain HTTP. All requests share one cookie jar with the remote calls, and certificates are always checked.
 namespace Http {
 
-struct Answer
+struct Response
 {
-    int status = 0;   // none when no answer began
-    bool left = true; // whether the server may have got what was posted
+    int status = 0;             // none when no answer began
+    bool mayHaveArrived = true; // whether the server may have got what was posted
     QByteArray body;
     bool timedOut = false;
-    QNetworkReply::NetworkError code = QNetworkReply::NoError;
+    QNetworkReply::NetworkError networkError = QNetworkReply::NoError;
     QString error; // empty when all went well
 
     explicit operator bool() const { return error.isEmpty(); }
@@ -25,10 +25,10 @@ struct Options
 {
     std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less: none
     QList<std::pair<QByteArray, QByteArray>> headers{};
-    Reply<qint64, qint64> progress{}; // bytes done, bytes in all or -1
-    bool background = false;          // nobody waits for it
-    bool repeatable = false;          // may go on a connection that its server is about to close
-    bool apart = false;               // on a connection of its own, whatever holds the others
+    Callback<qint64, qint64> progress{}; // bytes done, bytes in all or -1
+    bool background = false;             // nobody waits for it
+    bool repeatable = false;             // may go on a connection that its server is about to close
+    bool ownConnection = false;          // on a connection of its own, whatever holds the others
 };
 
 // A request under way.
@@ -39,15 +39,15 @@ public:
         : reply(reply)
     {}
     // Ends it without an answer.
-    void close();
+    void abort();
     // Whether it runs, and no answer has begun.
-    bool isSilent() const;
+    bool isAwaitingResponse() const;
 
 private:
     QPointer<QNetworkReply> reply;
 };
 
-using Done = Reply<Answer>;
+using Done = Callback<Response>;
 using Fields = QList<std::pair<QString, QString>>;
 
 Transfer get(const QUrl &url, Done done, const Options &options = {});
@@ -58,6 +58,6 @@ Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Option
 Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
                   const Options &options = {});
 
-void forgetCookies();
+void clearCookies();
 
 } // namespace Http

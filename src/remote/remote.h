@@ -21,7 +21,7 @@ template <class Answer, class... Arguments>
 class Remote<Answer(Arguments...)>
 {
 public:
-    using Success = std::conditional_t<std::is_void_v<Answer>, Reply<>, Reply<Answer>>;
+    using Success = std::conditional_t<std::is_void_v<Answer>, Callback<>, Callback<Answer>>;
 
     constexpr Remote(const char *destination, const char *method, CallOptions options = {})
         : destination(destination)
@@ -29,9 +29,9 @@ public:
         , options(options)
     {}
 
-    void operator()(const Arguments &...arguments, Success success = {}, Reply<Fault> failure = {}) const
+    void operator()(const Arguments &...arguments, Success success = {}, Callback<Fault> failure = {}) const
     {
-        at({}, arguments..., std::move(success), std::move(failure));
+        callAtEndpoint({}, arguments..., std::move(success), std::move(failure));
     }
 
     // Who hears of it either way.
@@ -39,20 +39,20 @@ public:
     requires requires(const Both &both) { both.failed(); }
     void operator()(const Arguments &...arguments, const Both &both) const
     {
-        at({}, arguments..., Success(both), both.failed());
+        callAtEndpoint({}, arguments..., Success(both), both.failed());
     }
 
     // The same on another server.
-    void at(const QString &endpoint, const Arguments &...arguments, Success success = {},
-            Reply<Fault> failure = {}) const
+    void callAtEndpoint(const QString &endpoint, const Arguments &...arguments, Success success = {},
+                        Callback<Fault> failure = {}) const
     {
         const RemoteArgument given[] = {arguments..., {}};
-        Service::send({destination, method, options}, given, sizeof...(Arguments), typeOfAnswer(), success, failure,
+        Service::send({destination, method, options}, given, sizeof...(Arguments), replyType(), success, failure,
                       endpoint);
     }
 
 private:
-    static QMetaType typeOfAnswer()
+    static QMetaType replyType()
     {
         if constexpr (std::is_void_v<Answer> || std::is_same_v<Answer, QVariant>)
             return {};

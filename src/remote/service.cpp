@@ -1,15 +1,15 @@
 #include "remote/service.h"
 
 #include "base/date_utils.h"
-#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
-#include "remote/background.h"
+#include "base/user_action.h"
+#include "remote/call_context.h"
 #include "remote/compress.h"
 #include "remote/http.h"
-#include "remote/patience.h"
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
+#include "remote/with_timeout.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>
@@ -17,51 +17,51 @@
 #include <QTimer>
 #include <span>
 
-std::chrono::milliseconds silence{8000};
+std::chrono::milliseconds connectionCheckDelay{8000};
 
 namespace {
 
 int busyCalls = 0;
-QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
-QHash<QString, QString> clientIds; // by endpoint
+QHash<int, Callback<>> cancelCallbacks; // whoever waits for more than a call
+QHash<QString, QString> clientIds;      // by endpoint
 
-bool isAfterChange = false; // what runs now follows from one that was made, or may have been
+bool isAfterWrite = false; // what runs now follows from one that was made, or may have been
 
 // A call whose answer is out.
-struct Waiting
+struct PendingCall
 {
     RemoteCall call;
     RemotingMessage message;
     QString endpoint;
     QByteArray packet;
     std::chrono::seconds timeout;
-    Busy busy;
+    BusyToken busy;
     Http::Transfer transfer;
     bool failureIsHandled;
-    OnBehalf::Action action; // that it belongs to
-    Occasion occasion = Occasion::now();
-    bool followsChange = isAfterChange;
-    bool isRepeated = false;
-    bool isOfLostSession = false; // which is there again
+    ActionScope::Action action; // that it belongs to
+    UserAction userAction = UserAction::current();
+    bool followsWrite = isAfterWrite;
+    bool isRetried = false;
+    bool isFromLostSession = false; // which is there again
 
-    bool masks() const { return !(call.options & (NoMask | Bare)); }
+    bool showsBusy() const { return !(call.options & (NoBusyMask | FireAndForget)); }
     // Changes nothing at the hotel, so it may be sent again. A method's first word tells, unless its line does.
-    bool onlyAsks() const
+    bool isReadOnly() const
     {
-        if (call.options & (Writes | Asks))
-            return call.options & Asks;
+        if (call.options & (Writes | ReadOnly))
+            return call.options & ReadOnly;
         static const QRegularExpression asks(
             QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
                            "channelRateQuery)(?![a-z])"));
         return asks.match(message.operation).hasMatch();
     }
 };
-QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
-QHash<QString, QList<Reply<>>> abandoned;         // changes, and who wants to know when they end
-QList<std::shared_ptr<Waiting>> forNextSession;   // questions
+QHash<QString, std::shared_ptr<PendingCall>> pendingCalls; // by message id
+QHash<QString, QList<Callback<>>> abandonedCalls;          // changes, and who wants to know when they end
+QList<std::shared_ptr<PendingCall>> callsForNextSession;   // questions
 bool isSessionLost = false;
 
-void later(std::function<void()> answer)
+void runLater(std::function<void()> answer)
 {
     QMetaObject::invokeMethod(Service::dispatcher(), std::move(answer), Qt::QueuedConnection);
 }
@@ -69,7 +69,7 @@ void later(std::function<void()> answer)
 Fault refusal(const RemoteCall &call)
 {
     Fault fault;
-    fault.kind = Fault::Refused;
+    fault.kind = Fault::NoSession;
     fault.faultString = Language::text(QStringLiteral("input_open_password"));
     fault.destination = call.destination;
     fault.operation = call.operation;
@@ -81,14 +81,14 @@ Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind 
     Fault fault;
     fault.kind = kind;
     fault.faultCode = QLatin1String(code);
-    fault.faultString = standardText(fault.faultCode);
+    fault.faultString = connectionFaultText(fault.faultCode);
     fault.faultDetail = detail;
     return fault;
 }
 
-Fault transportFault(const Http::Answer &answer)
+Fault transportFault(const Http::Response &answer)
 {
-    if (!answer.left)
+    if (!answer.mayHaveArrived)
         return connectionFault("Client.Error.MessageSend", answer.error);
     if (answer.timedOut)
         return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
@@ -102,119 +102,122 @@ Fault serverFault(const ErrorMessage &error)
     fault.faultString = error.faultString;
     fault.faultDetail = error.faultDetail;
     const bool isOfHotel = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
-    fault.kind = fault.isSessionLost() ? Fault::Refused : isOfHotel ? Fault::Business : Fault::Server;
+    fault.kind = fault.isSessionLost() ? Fault::NoSession : isOfHotel ? Fault::Business : Fault::Server;
     fault.extendedData = error.extendedData;
     return fault;
 }
 
-void refuse(const RemoteCall &call)
+void rejectCall(const RemoteCall &call)
 {
-    later([fault = refusal(call), failure = call.failure] { failure(fault); });
+    runLater([fault = refusal(call), failure = call.failure] { failure(fault); });
 }
 
-bool waitsForSession(const std::shared_ptr<Waiting> &asked)
+bool queueForNextSession(const std::shared_ptr<PendingCall> &asked)
 {
-    if (!isSessionLost || !asked->onlyAsks() || (asked->call.options & Forced))
+    if (!isSessionLost || !asked->isReadOnly() || (asked->call.options & WithoutSession))
         return false;
     asked->busy.reset();
     // Who asks the same every minute needs one answer.
-    const auto isSame = [&](const std::shared_ptr<Waiting> &other) {
+    const auto isSame = [&](const std::shared_ptr<PendingCall> &other) {
         return other->call.success.owner() == asked->call.success.owner() &&
                other->call.operation == asked->call.operation && other->call.arguments == asked->call.arguments;
     };
-    const auto same = std::find_if(forNextSession.begin(), forNextSession.end(), isSame);
-    if (same != forNextSession.end()) {
-        refuse((*same)->call);
-        forNextSession.erase(same);
+    const auto same = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSame);
+    if (same != callsForNextSession.end()) {
+        rejectCall((*same)->call);
+        callsForNextSession.erase(same);
     }
-    forNextSession.append(asked);
+    callsForNextSession.append(asked);
     return true;
 }
 
-void fail(const std::shared_ptr<Waiting> &asked, Fault fault)
+void fail(const std::shared_ptr<PendingCall> &asked, Fault fault)
 {
     fault.messageId = asked->message.messageId;
     fault.destination = asked->message.destination;
     fault.operation = asked->message.operation;
     // What an action asks after a change may be all that has failed of it.
-    fault.isQuestion = asked->onlyAsks() && !(asked->action.hasChanged && *asked->action.hasChanged);
-    if (asked->call.options & Bare)
+    fault.isReadOnly = asked->isReadOnly() && !(asked->action.hasChanged && *asked->action.hasChanged);
+    if (asked->call.options & FireAndForget)
         return;
-    const bool isOfAction = !asked->failureIsHandled && asked->action.failed && !asked->onlyAsks();
-    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked->failureIsHandled && !isOfAction); });
-    if (!fault.isSessionLost() || !waitsForSession(asked))
+    const bool isOfAction = !asked->failureIsHandled && asked->action.failed && !asked->isReadOnly();
+    runCatchingErrors(
+        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked->failureIsHandled && !isOfAction); });
+    if (!fault.isSessionLost() || !queueForNextSession(asked))
         (isOfAction ? asked->action.failed : asked->call.failure)(fault);
 }
 
-void answered(const QString &id, const Http::Answer &http);
+void handleReply(const QString &id, const Http::Response &http);
 
-void giveUp(const Waiting &asked, const char *why)
+void giveUp(const PendingCall &asked, const char *why)
 {
     auto transfer = asked.transfer;
     // Each holds one of the few connections.
-    if (asked.onlyAsks() || abandoned.size() >= 3)
-        transfer.close();
+    if (asked.isReadOnly() || abandonedCalls.size() >= 3)
+        transfer.abort();
     else
-        abandoned[asked.message.messageId];
-    Http::Answer none;
+        abandonedCalls[asked.message.messageId];
+    Http::Response none;
     none.timedOut = true;
     none.error = QLatin1String(why);
-    answered(asked.message.messageId, none);
+    handleReply(asked.message.messageId, none);
 }
 
 // A question that stays without an answer got lost, or the hotel needs long for it. Then the hotel answers a small
 // request meanwhile; where it doesn't, nobody has to wait until the time is up.
-void lookAfter(const std::shared_ptr<Waiting> &asked, int looks = 1)
+void watchConnection(const std::shared_ptr<PendingCall> &asked, int looks = 1)
 {
     const auto goOn = [question = std::weak_ptr(asked), transfer = asked->transfer] {
         const auto asked = question.lock();
-        return asked && transfer.isSilent() ? asked : nullptr;
+        return asked && transfer.isAwaitingResponse() ? asked : nullptr;
     };
-    const auto heard = [goOn, looks](const Http::Answer &answer) {
+    const auto heard = [goOn, looks](const Http::Response &answer) {
         const auto asked = goOn();
         if (!asked)
             return;
         // Who sees that the program waits may wait on, or end it.
-        const bool mayBeLost = looks >= 8 && !(asked->isRepeated && asked->masks());
+        const bool mayBeLost = looks >= 8 && !(asked->isRetried && asked->showsBusy());
         if (answer.status == 0 || mayBeLost)
             giveUp(*asked, "no sign of an answer");
         else
-            lookAfter(asked, looks + 1);
+            watchConnection(asked, looks + 1);
     };
-    QTimer::singleShot(silence, Service::dispatcher(), [goOn, heard] {
+    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [goOn, heard] {
         if (const auto asked = goOn())
-            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard}, {.timeout = silence, .apart = true});
+            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard},
+                      {.timeout = connectionCheckDelay, .ownConnection = true});
     });
 }
 
-void post(const std::shared_ptr<Waiting> &asked)
+void post(const std::shared_ptr<PendingCall> &asked)
 {
-    asked->transfer = Http::post(
-        QUrl(asked->endpoint), amf::contentType.data(), asked->packet,
-        {Service::dispatcher(), [id = asked->message.messageId](const Http::Answer &answer) { answered(id, answer); }},
-        {.timeout = asked->timeout,
-         .background = asked->call.options.testFlag(NoMask),
-         .repeatable = asked->onlyAsks() && !asked->isRepeated});
-    if (asked->onlyAsks())
-        lookAfter(asked);
+    asked->transfer =
+        Http::post(QUrl(asked->endpoint), amf::contentType.data(), asked->packet,
+                   {Service::dispatcher(),
+                    [id = asked->message.messageId](const Http::Response &answer) { handleReply(id, answer); }},
+                   {.timeout = asked->timeout,
+                    .background = asked->call.options.testFlag(NoBusyMask),
+                    .repeatable = asked->isReadOnly() && !asked->isRetried});
+    if (asked->isReadOnly())
+        watchConnection(asked);
 }
 
-void answered(const QString &id, const Http::Answer &http)
+void handleReply(const QString &id, const Http::Response &http)
 {
-    const auto asked = waiting.value(id);
+    const auto asked = pendingCalls.value(id);
     if (!asked) {
-        for (const auto &ended : abandoned.take(id))
+        for (const auto &ended : abandonedCalls.take(id))
             ended();
         return;
     }
-    if (!http && asked->onlyAsks() && !std::exchange(asked->isRepeated, true))
+    if (!http && asked->isReadOnly() && !std::exchange(asked->isRetried, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
-            if (const auto again = waiting.value(id))
+            if (const auto again = pendingCalls.value(id))
                 post(again);
         });
-    waiting.remove(id);
-    const Following later(asked->occasion);
-    const auto type = asked->call.answerType;
+    pendingCalls.remove(id);
+    const UserActionScope later(asked->userAction);
+    const auto type = asked->call.replyType;
     ErrorMessage expected;
     if (type.isValid())
         expected.body = QVariant(type);
@@ -225,7 +228,7 @@ void answered(const QString &id, const Http::Answer &http)
     else if (packet = amf::unpack(http.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", asked->endpoint + QLatin1String(": ") + packet.error);
     const auto answer = packet.message.value<ErrorMessage>();
-    if (!fault && packet.isFault())
+    if (!fault && packet.isError())
         fault = serverFault(answer);
     else if (!fault && type.isValid() && !answer.body.isValid())
         fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
@@ -240,22 +243,23 @@ void answered(const QString &id, const Http::Answer &http)
         clientIds.insert(asked->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
         clientIds.remove(asked->endpoint);
-    if (fault && fault->isSessionLost() && !Service::session_invalid && std::exchange(asked->isOfLostSession, false)) {
-        waiting.insert(id, asked);
+    if (fault && fault->isSessionLost() && !Service::session_invalid &&
+        std::exchange(asked->isFromLostSession, false)) {
+        pendingCalls.insert(id, asked);
         return post(asked);
     }
     asked->busy.reset();
 
-    const bool hasChanged = !asked->onlyAsks() && (!fault || fault->isAnswerLost());
-    const QScopedValueRollback follows(isAfterChange, asked->followsChange || hasChanged);
+    const bool hasChanged = !asked->isReadOnly() && (!fault || fault->isReplyLost());
+    const QScopedValueRollback follows(isAfterWrite, asked->followsWrite || hasChanged);
     // Whoever heard only that a list can't be read would do once more what is done.
-    if (fault && !http && asked->onlyAsks())
+    if (fault && !http && asked->isReadOnly())
         // The servers of the group and of its members are told by their address.
-        fault = connectionFault(asked->followsChange ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
+        fault = connectionFault(asked->followsWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(asked, *fault);
-    const OnBehalf action(asked->action.failed, asked->action.token);
+    const ActionScope action(asked->action.failed, asked->action.token);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     asked->call.success.call(&body);
 }
@@ -263,26 +267,26 @@ void answered(const QString &id, const Http::Answer &http)
 QVariantMap headers(CallOptions options, const QString &endpoint)
 {
     QVariantMap headers{{amf::clientIdHeader, clientIds.value(endpoint, amf::noClientId)}};
-    if (options & Bare)
+    if (options & FireAndForget)
         return headers;
     headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
     if (ServiceAnalysis::isDebuger())
         headers.insert(QStringLiteral("flex.messaging.request.debug"), QStringLiteral("Y"));
     headers.insert(QStringLiteral("userDtoBytes"),
-                   SimpleBytesCompress::compressUtf8(Service::userText ? Service::userText() : QString()));
+                   SimpleBytesCompress::compressUtf8(Service::userHeaderText ? Service::userHeaderText() : QString()));
     return headers;
 }
 
-void ask(const std::shared_ptr<Waiting> &asked)
+void ask(const std::shared_ptr<PendingCall> &asked)
 {
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(asked->call.destination);
     const auto &message = asked->message;
-    if (asked->masks())
-        asked->busy = Service::busy();
+    if (asked->showsBusy())
+        asked->busy = Service::showBusy();
     asked->packet = amf::packRequest(QVariant::fromValue(message));
     asked->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
-    waiting.insert(message.messageId, asked);
+    pendingCalls.insert(message.messageId, asked);
     ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
     post(asked);
 }
@@ -291,7 +295,7 @@ void ask(const std::shared_ptr<Waiting> &asked)
 
 bool Service::session_invalid = true;
 QDateTime Service::lockTime;
-std::function<QString()> Service::userText;
+std::function<QString()> Service::userHeaderText;
 std::function<HotelIds()> Service::hotelIds;
 
 HotelIds::HotelIds()
@@ -306,16 +310,16 @@ Service *Service::dispatcher()
     return &service;
 }
 
-static SentCalls *overhearing = nullptr;
+static CallRecorder *currentRecorder = nullptr;
 
-SentCalls::SentCalls()
-    : outer(std::exchange(overhearing, this))
+CallRecorder::CallRecorder()
+    : outer(std::exchange(currentRecorder, this))
 {}
 
-SentCalls::~SentCalls() { overhearing = outer; }
+CallRecorder::~CallRecorder() { currentRecorder = outer; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
-                   const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
+                   const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
                    const QString &endpoint)
 {
     RemoteCall call{QString::fromLatin1(method.destination),
@@ -344,22 +348,22 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
 
 void Service::send(RemoteCall call)
 {
-    if (overhearing)
-        overhearing->calls << RemoteCall{call.destination, call.operation, call.options, call.arguments, {}, {}, {},
-                                         call.endpoint};
-    if (const auto *background = Background::current()) {
-        call.options |= NoMask;
+    if (currentRecorder)
+        currentRecorder->calls << RemoteCall{call.destination, call.operation, call.options, call.arguments, {}, {}, {},
+                                             call.endpoint};
+    if (const auto *background = BackgroundScope::current()) {
+        call.options |= NoBusyMask;
         if (!call.failure)
-            call.failure = background->failure;
+            call.failure = background->onFailure;
     }
     call.destination = call.destination.section(u'|', 0, 0);
-    auto asked = std::make_shared<Waiting>();
+    auto asked = std::make_shared<PendingCall>();
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
     asked->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
                       : !facade.endpoint.isEmpty() ? facade.endpoint
                                                    : RemoteConn::endpoint();
     asked->failureIsHandled = bool(call.failure);
-    asked->action = OnBehalf::current();
+    asked->action = ActionScope::current();
     auto &message = asked->message;
     message.messageId = amf::newId();
     message.destination = call.destination;
@@ -367,17 +371,17 @@ void Service::send(RemoteCall call)
     message.headers = headers(call.options, asked->endpoint);
     message.body = call.arguments;
     asked->call = std::move(call);
-    if (asked->action.hasChanged && !asked->onlyAsks())
+    if (asked->action.hasChanged && !asked->isReadOnly())
         *asked->action.hasChanged = true;
-    if (session_invalid && !(asked->call.options & (Forced | Bare))) {
-        if (!waitsForSession(asked))
-            refuse(asked->call);
+    if (session_invalid && !(asked->call.options & (WithoutSession | FireAndForget))) {
+        if (!queueForNextSession(asked))
+            rejectCall(asked->call);
         return;
     }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
         auto fault = refusal(asked->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return later([asked, fault] { fail(asked, fault); });
+        return runLater([asked, fault] { fail(asked, fault); });
     }
     ask(asked);
 }
@@ -386,19 +390,19 @@ void Service::endSession()
 {
     session_invalid = true;
     isSessionLost = false;
-    for (const auto &asked : std::exchange(forNextSession, {}))
-        refuse(asked->call);
+    for (const auto &asked : std::exchange(callsForNextSession, {}))
+        rejectCall(asked->call);
 }
 
-void Service::loseSession() { session_invalid = isSessionLost = true; }
+void Service::suspendSession() { session_invalid = isSessionLost = true; }
 
-void Service::takeUpSession()
+void Service::resumeSession()
 {
     session_invalid = isSessionLost = false;
     // What was asked before may be refused only now, and goes out once more.
-    for (const auto &asked : std::as_const(waiting))
-        asked->isOfLostSession = true;
-    for (const auto &asked : std::exchange(forNextSession, {}))
+    for (const auto &asked : std::as_const(pendingCalls))
+        asked->isFromLostSession = true;
+    for (const auto &asked : std::exchange(callsForNextSession, {}))
         if (asked->call.success || asked->call.failure) // somebody still wants to know
             ask(asked);
 }
@@ -407,55 +411,56 @@ void Service::clearChannelSet()
 {
     lockTime = {};
     clientIds.clear();
-    Http::forgetCookies();
+    Http::clearCookies();
     // What was asked in the login that ended. Forced calls belong to the login screens.
-    for (const auto &id : waiting.keys()) {
-        const auto &call = waiting[id]->call;
-        if (call.options & (Forced | Bare))
+    for (const auto &id : pendingCalls.keys()) {
+        const auto &call = pendingCalls[id]->call;
+        if (call.options & (WithoutSession | FireAndForget))
             continue;
-        refuse(call);
+        rejectCall(call);
         // A save may still be on its way. What hangs would hold one of the few connections.
-        QTimer::singleShot(5000, dispatcher(), [transfer = waiting.take(id)->transfer]() mutable { transfer.close(); });
+        QTimer::singleShot(5000, dispatcher(),
+                           [transfer = pendingCalls.take(id)->transfer]() mutable { transfer.abort(); });
     }
 }
 
-Busy Service::busy(const Reply<> &stopped)
+BusyToken Service::showBusy(const Callback<> &stopped)
 {
     static int last = 0;
     const int number = ++last;
     if (stopped)
-        stoppable.insert(number, stopped);
+        cancelCallbacks.insert(number, stopped);
     if (++busyCalls == 1)
-        Q_EMIT dispatcher()->maskAdd();
+        Q_EMIT dispatcher()->busyStarted();
     // Who holds this asks whether it is busy, so it points to something.
     return {dispatcher(), [number](void *) {
-                stoppable.remove(number);
+                cancelCallbacks.remove(number);
                 // Not for calls that the end of the program cuts off.
                 if (--busyCalls == 0 && QCoreApplication::instance())
-                    Q_EMIT dispatcher()->maskRemove();
+                    Q_EMIT dispatcher()->busyEnded();
             }};
 }
 
-bool Service::isAwaited()
+bool Service::hasAwaitedCalls()
 {
-    return !stoppable.isEmpty() ||
-           std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
+    return !cancelCallbacks.isEmpty() ||
+           std::any_of(pendingCalls.begin(), pendingCalls.end(), [](const auto &asked) { return asked->showsBusy(); });
 }
 
-void Service::stopWaiting()
+void Service::cancelAwaitedCalls()
 {
-    for (const auto who = std::exchange(stoppable, {}); const auto &stopped : who)
+    for (const auto who = std::exchange(cancelCallbacks, {}); const auto &stopped : who)
         stopped();
-    for (const auto &id : waiting.keys())
-        if (const auto asked = waiting.value(id); asked && asked->masks()) {
-            asked->isRepeated = true; // the user has waited long enough
+    for (const auto &id : pendingCalls.keys())
+        if (const auto asked = pendingCalls.value(id); asked && asked->showsBusy()) {
+            asked->isRetried = true; // the user has waited long enough
             giveUp(*asked, "not awaited any longer");
         }
 }
 
-void Service::afterEnd(const QString &messageId, const Reply<> &ended)
+void Service::notifyWhenEnded(const QString &messageId, const Callback<> &ended)
 {
-    if (const auto asked = abandoned.find(messageId); asked != abandoned.end())
+    if (const auto asked = abandonedCalls.find(messageId); asked != abandonedCalls.end())
         asked->append(ended);
     else
         ended();

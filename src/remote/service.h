@@ -1,15 +1,15 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/record.h"
-#include "base/reply.h"
 #include "remote/fault.h"
 
 enum CallOption {
-    NoMask = 1, // runs in the background: no input mask
-    Forced = 2, // is sent even while the session is invalid
-    Bare = 4,   // sent and forgotten: no headers, no gate, no mask, no notice
-    Writes = 8, // changes something, whatever it's called: never sent again by itself
-    Asks = 16   // changes nothing, whatever it's called
+    NoBusyMask = 1,     // runs in the background: no input mask
+    WithoutSession = 2, // is sent even while the session is invalid
+    FireAndForget = 4,  // sent and forgotten: no headers, no gate, no mask, no notice
+    Writes = 8,         // changes something, whatever it's called: never sent again by itself
+    ReadOnly = 16       // changes nothing, whatever it's called
 };
 Q_DECLARE_FLAGS(CallOptions, CallOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)
@@ -84,27 +84,27 @@ struct RemoteCall
     QString operation;
     CallOptions options;
     QVariantList arguments;
-    QMetaType answerType; // none for an answer that is taken as it comes
-    AnyReply success;
-    Reply<Fault> failure;
+    QMetaType replyType; // none for an answer that is taken as it comes
+    AnyCallback success;
+    Callback<Fault> failure;
     QString endpoint; // the current server line's when empty
 };
 
 // The calls that leave while it lives, for who may have to send them once more as they were.
-class SentCalls
+class CallRecorder
 {
 public:
-    SentCalls();
-    ~SentCalls();
-    Q_DISABLE_COPY(SentCalls)
+    CallRecorder();
+    ~CallRecorder();
+    Q_DISABLE_COPY(CallRecorder)
     QList<RemoteCall> calls; // without their callbacks
 
 private:
-    SentCalls *const outer;
+    CallRecorder *const outer;
 };
 
 // Holds the input mask up while a copy of it lives.
-using Busy = std::shared_ptr<void>;
+using BusyToken = std::shared_ptr<void>;
 
 // What all remote calls share. Its one object announces faults and the input mask.
 class Service : public QObject
@@ -117,7 +117,7 @@ public:
     // Answers and failures always arrive later, through the event loop.
     static void send(RemoteCall call);
     static void send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
-                     const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
+                     const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
                      const QString &endpoint);
 
     // While set, only forced calls are sent.
@@ -126,8 +126,8 @@ public:
     static void endSession();
     // Whoever works here is asked for the password, and then takes the session up again. Questions wait for that, so
     // that no screen stays empty; changes are refused.
-    static void loseSession();
-    static void takeUpSession();
+    static void suspendSession();
+    static void resumeSession();
     // When the workstation was locked; after half an hour of it every call fails as a lost session.
     static QDateTime lockTime;
 
@@ -136,22 +136,22 @@ public:
     static void clearChannelSet();
 
     // With a function for who ends the waiting.
-    [[nodiscard]] static Busy busy(const Reply<> &stopped = {});
+    [[nodiscard]] static BusyToken showBusy(const Callback<> &stopped = {});
     // Whether answers are out for which the user waits, and the end of that: such calls fail as if timed out.
-    static bool isAwaited();
-    static void stopWaiting();
+    static bool hasAwaitedCalls();
+    static void cancelAwaitedCalls();
     static int num();
     // A change that isn't awaited any longer may still be at work as long as its connection lives. At once where it's
     // gone.
-    static void afterEnd(const QString &messageId, const Reply<> &ended);
+    static void notifyWhenEnded(const QString &messageId, const Callback<> &ended);
 
     // Told by the session: the text of its compact record for the header "userDtoBytes", and its hotel's ids.
-    static std::function<QString()> userText;
+    static std::function<QString()> userHeaderText;
     static std::function<HotelIds()> hotelIds;
 
 Q_SIGNALS:
     // Raised for every fault, before the caller's own callback; the alert is for callers without one.
     void serviceError(const Fault &fault, bool showAlert);
-    void maskAdd();
-    void maskRemove();
+    void busyStarted();
+    void busyEnded();
 };

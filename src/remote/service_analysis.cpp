@@ -20,7 +20,7 @@ struct Statistics
     qint64 request = 0, response = 0;
     QDateTime beginDate = QDateTime::currentDateTime();
     QMap<QString, OperationVO> operations;
-    QHash<QString, QElapsedTimer> waiting; // by message id
+    QHash<QString, QElapsedTimer> requestTimers; // by message id
 };
 
 Statistics &statistics()
@@ -49,37 +49,37 @@ bool isSecret(const QString &name)
     return secret.match(name).hasMatch();
 }
 
-QJsonValue plain(const QString &name, const QVariant &value)
+QJsonValue loggableValue(const QString &name, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QByteArray)
         return QStringLiteral("%1 bytes").arg(value.toByteArray().size());
     if (value.canConvert<QVariantList>() && value.typeId() != QMetaType::QString) {
         QJsonArray list;
         for (const auto &item : value.value<QVariantList>())
-            list.append(plain(name, item));
+            list.append(loggableValue(name, item));
         return list;
     }
     if (value.typeId() == QMetaType::QVariantMap || RecordType::of(value.metaType())) {
         QJsonObject object;
         const auto map = toMap(value);
         for (auto field = map.begin(); field != map.end(); ++field)
-            object.insert(field.key(), plain(field.key(), *field));
+            object.insert(field.key(), loggableValue(field.key(), *field));
         return object;
     }
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
-    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskedNumbers(value.toString())
+    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskNumbers(value.toString())
                                                                                : QJsonValue(value.toDouble());
 }
 
-void answered(const char *what, const QString &endpoint, const RemotingMessage &call, qsizetype size,
-              const QString &fault)
+void countReply(const char *what, const QString &endpoint, const RemotingMessage &call, qsizetype size,
+                const QString &fault)
 {
     statistics().response += size;
     auto &operation = entry(endpoint, call);
     operation.response += size;
     Num elapsed;
-    if (const auto started = statistics().waiting.take(call.messageId); started.isValid()) {
+    if (const auto started = statistics().requestTimers.take(call.messageId); started.isValid()) {
         elapsed = double(started.elapsed());
         operation.average = operation.average == 0 ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
@@ -104,7 +104,7 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
     statistics().request += size;
     auto &operation = entry(endpoint, call);
     operation.request += size;
-    statistics().waiting[call.messageId].start();
+    statistics().requestTimers[call.messageId].start();
     qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId
                                      << "目录:" << call.destination << "方法:" << call.operation
                                      << "参数:" << argumentText(call);
@@ -113,14 +113,14 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
 {
     if (isDebuger())
-        answered("接受数据", endpoint, call, size, {});
+        countReply("接受数据", endpoint, call, size, {});
 }
 
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault)
 {
     if (isDebuger())
-        answered("失败", endpoint, call, size,
-                 QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
+        countReply("失败", endpoint, call, size,
+                   QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
 }
 
 QList<OperationVO> operations() { return statistics().operations.values(); }
@@ -133,13 +133,14 @@ void printTraffic()
                                          << operation.operation << " count:" << operation.count
                                          << " request:" << operation.request << " response:" << operation.response;
     qCDebug(log) << "处理中Token统计";
-    for (const auto &id : statistics().waiting.keys())
+    for (const auto &id : statistics().requestTimers.keys())
         qCDebug(log).noquote() << id;
 }
 
 QString argumentText(const RemotingMessage &call)
 {
-    return QString::fromUtf8(QJsonDocument(plain(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));
+    return QString::fromUtf8(
+        QJsonDocument(loggableValue(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));
 }
 
 } // namespace ServiceAnalysis

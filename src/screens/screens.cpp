@@ -2,7 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/window/tray.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/workstation/update_chain.h"
@@ -46,9 +46,9 @@
 #include "screens/login/user_windows.h"
 #include "screens/prices/codes/rate_code_expire_wnd.h"
 #include "screens/prices/codes/room_price_client.h"
-#include "screens/profiles/company_files.h"
+#include "screens/profiles/company_profiles.h"
 #include "screens/profiles/contact_client.h"
-#include "screens/profiles/guest_files.h"
+#include "screens/profiles/guest_profiles.h"
 #include "screens/reports/front_query_client.h"
 #include "screens/reports/rep_audit_client.h"
 #include "screens/reports/report_client.h"
@@ -80,9 +80,9 @@
 #include "screens/stay/lists/house_accounts_client.h"
 #include "screens/stay/lists/stay_lists_client.h"
 #include "screens/stay/record/master_detail_client.h"
-#include "screens/stay/saving/lost_check_ins.h"
 #include "screens/stay/saving/nameless_rooms.h"
-#include "screens/stay/saving/stay_owed.h"
+#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -173,20 +173,20 @@ void open(QWidget *button)
 
 } // namespace
 
-void connectWindows()
+void connectWindowHooks()
 {
-    windows = {
+    windowHooks = {
         .quickSearch = []() -> QWidget * { return new QuickSearch; },
         .tray = open<TrayPanel>,
         .dayUse = open<DayUsePanel>,
         .staffLink = open<VyFansMain>,
         .userInfo = [](QWidget *) { UserInfoView::open(); },
         .changePassword = [](QWidget *) { PwdUpdateView::open(); },
-        .holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); },
+        .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); },
         .latestVersion =
             [] {
                 const auto &version = VersionUtil::getInstance();
-                return Windows::Version{version.description, version.versionUrl};
+                return WindowHooks::Version{version.description, version.versionUrl};
             },
         .marquee = []() -> QWidget * { return new MarqueeClient; },
         .lock = TimeOutWnd::lock,
@@ -196,11 +196,11 @@ void connectWindows()
         .rebuildReports = NightAuditReBuildReportFlowProcessWnd::open,
         .invoice = requestInvoice,
     };
-    deletePreviews(); // of a program that crashed
+    deleteOldPreviews(); // of a program that crashed
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
-    connectCardDesk();
-    for (auto *begin : {&StayOwed::resume, &NamelessRooms::resume, &LostCheckIns::resume,
+    connectDoorCardDialogs();
+    for (auto *begin : {&PendingFollowUp::resume, &NamelessRooms::resume, &UnansweredCheckIns::resume,
                         &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

@@ -5,4 +5,4 @@
 // Every screen of the module area by its key.
 const QList<Screen> &screens();
 // Makes the windows that the main window opens.
-void connectWindows();
+void connectWindowHooks();

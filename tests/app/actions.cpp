@@ -1,11 +1,11 @@
 #include "app/records/list_screen.h"
 
-#include "base/occasion.h"
+#include "base/user_action.h"
 #include "hotel/staff/session.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"
 
@@ -40,26 +40,26 @@ class ActionsTest : public QObject
     const QList<Action<Chosen>> table{
         {.caption = "Check out",
          .keys = 'O',
-         .works = [](const Chosen &c) { return !c.rooms.isEmpty(); },
-         .right = "act!checkout",
-         .refusal = [](const Chosen &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
-         .first =
-             [this](const Chosen &, const Done &goOn) {
+         .isEnabled = [](const Chosen &c) { return !c.rooms.isEmpty(); },
+         .permission = "act!checkout",
+         .refusalReason = [](const Chosen &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
+         .prepare =
+             [this](const Chosen &, const CompletionHandler &goOn) {
                  log << "first";
                  goOn();
              },
          .question = [](const Chosen &c) { return "Sure of " + c.rooms[0] + "?"; },
          .call =
-             [this](const Chosen &c, const Done &done) {
+             [this](const Chosen &c, const CompletionHandler &done) {
                  log << c.rooms[0];
-                 const Reply<int> answered = done;
+                 const Callback<int> answered = done;
                  answered(7);
              }},
         {.caption = "Print",
-         .shows = [](const Chosen &c) { return c.rooms != QStringList("805"); },
-         .inHistory = true,
-         .call = [this](const Chosen &, const Done &) { log << "print"; }},
-        {.caption = "Remark", .keys = 'R', .form = [] { return new Remark; }},
+         .isShown = [](const Chosen &c) { return c.rooms != QStringList("805"); },
+         .isEnabledInHistory = true,
+         .call = [this](const Chosen &, const CompletionHandler &) { log << "print"; }},
+        {.caption = "Remark", .keys = 'R', .makeForm = [] { return new Remark; }},
     };
 
     static void logIn(const QString &rights)
@@ -79,7 +79,7 @@ class ActionsTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { TypedAhead::breath = {}; }
+    void initTestCase() { TypeAhead::typingPause = {}; }
     void init()
     {
         now = {};
@@ -87,14 +87,14 @@ private Q_SLOTS:
         logIn("act!checkout");
     }
 
-    void rulesNeedNoWindow()
+    void availableActionsNeedNoWindow()
     {
-        QCOMPARE(usable(table, {{"805"}}), QStringList({"Check out", "Remark"}));
-        QCOMPARE(usable(table, {}), QStringList({"Print", "Remark"}));
-        QCOMPARE(usable(table, {{"703"}, true}), QStringList("Print"));
+        QCOMPARE(enabledActions(table, {{"805"}}), QStringList({"Check out", "Remark"}));
+        QCOMPARE(enabledActions(table, {}), QStringList({"Print", "Remark"}));
+        QCOMPARE(enabledActions(table, {{"703"}, true}), QStringList("Print"));
     }
 
-    void everyWayPassesTheSameChecks()
+    void buttonMenuAndKeyRunTheSameChecks()
     {
         QWidget window;
         auto *actions = new Actions<Chosen>(&window, table, [this] { return now; });
@@ -138,18 +138,18 @@ private Q_SLOTS:
         QVERIFY(log.isEmpty());
     }
 
-    void whatFailedIsReadAgain_data()
+    void failedActionReloadsData_data()
     {
         QTest::addColumn<int>("kind");
         QTest::addColumn<bool>("isRead");
         QTest::addColumn<bool>("isInDoubt");
-        QTest::addRow("session lost") << int(Fault::Refused) << false << false;
+        QTest::addRow("session lost") << int(Fault::NoSession) << false << false;
         QTest::addRow("refused") << int(Fault::Business) << true << false;
         QTest::addRow("cut off") << int(Fault::Transport) << true << true;
         QTest::addRow("late") << int(Fault::TimedOut) << true << true;
         QTest::addRow("broken") << int(Fault::Server) << true << true;
     }
-    void whatFailedIsReadAgain()
+    void failedActionReloadsData()
     {
         QFETCH(int, kind);
         QFETCH(bool, isRead);
@@ -159,7 +159,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         Fault fault;
         fault.kind = Fault::Kind(kind);
-        const auto fails = [&](const QVariant &, const Done &done) { done.failed()(fault); };
+        const auto fails = [&](const QVariant &, const CompletionHandler &done) { done.failed()(fault); };
         Actions<QVariant> actions(&window, {{.caption = "Write off", .call = fails}}, [] { return QVariant(); });
         int read = 0;
         connect(&actions, &ActionList::done, this, [&] { ++read; });
@@ -176,15 +176,15 @@ private Q_SLOTS:
         // A dialog that is given up then counts as done, but nobody says that it was.
         int sent = 0;
         FormDialog *dialog = nullptr;
-        const auto fill = [&](const QVariant &, const Done &done) {
+        const auto fill = [&](const QVariant &, const CompletionHandler &done) {
             dialog = new FormDialog("remark", QVariantMap(), {{"remark", "remark", new QLineEdit}},
-                                    [&](const QVariantMap &, const Done &done) {
+                                    [&](const QVariantMap &, const CompletionHandler &done) {
                                         ++sent;
                                         done.failed()(fault);
                                     });
             dialog->open(done);
         };
-        Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .success = "Used"}},
+        Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .successMessage = "Used"}},
                                 [] { return QVariant(); });
         connect(&forms, &ActionList::done, this, [&] { ++read; });
         forms.run("Use");
@@ -198,7 +198,7 @@ private Q_SLOTS:
         QVERIFY(!alert(window));
 
         // One that only asks has nothing to be read again.
-        fault.isQuestion = true;
+        fault.isReadOnly = true;
         forms.run("Use");
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));
@@ -207,20 +207,20 @@ private Q_SLOTS:
     }
 
     // The button has the keyboard again, and would begin the next one.
-    void whatIsDoneTakesNoSecondEnter()
+    void secondEnterDoesNotStartNextAction()
     {
-        const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });
-        TypedAhead::breath = std::chrono::hours(1);
+        const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
+        TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
         int paid = 0;
-        const auto pay = [&](const QVariant &, const Done &done) {
+        const auto pay = [&](const QVariant &, const CompletionHandler &done) {
             ++paid;
             done();
         };
         auto *actions = new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); });
         auto *bar = new ActionBar(actions);
         auto *grid = new Grid({{"code", "code", 90}});
-        actions->actOn(grid, "Pay");
+        actions->bindToSelection(grid, "Pay");
         grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
         Column{bar, grid}.attachTo(&window);
         window.show();
@@ -230,13 +230,13 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i)
             QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 1);
-        TypedAhead::breath = {};
+        TypeAhead::typingPause = {};
         QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 2);
 
         // One that was pressed before, and had to wait for the hotel.
-        TypedAhead::breath = std::chrono::milliseconds(10);
-        auto slow = TypedAhead::pause();
+        TypeAhead::typingPause = std::chrono::milliseconds(10);
+        auto slow = TypeAhead::pause();
         QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
         actions->run("Pay");
         QTest::qWait(20);
@@ -244,8 +244,8 @@ private Q_SLOTS:
         QTest::qWait(20);
         QCOMPARE(paid, 3);
 
-        TypedAhead::breath = std::chrono::hours(1);
-        Occasion::begin();
+        TypeAhead::typingPause = std::chrono::hours(1);
+        UserAction::begin();
         grid->setFocus();
         grid->selectRow(0);
         for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
@@ -254,27 +254,27 @@ private Q_SLOTS:
     }
 
     // However late: the row after the one that is gone was chosen by nobody.
-    void whatIsDoneToOneRowIsDoneToNoOther_data()
+    void repeatedActionDoesNotHitNextRow_data()
     {
         QTest::addColumn<bool>("fromList");
         QTest::newRow("button") << false;
         QTest::newRow("list") << true;
     }
-    void whatIsDoneToOneRowIsDoneToNoOther()
+    void repeatedActionDoesNotHitNextRow()
     {
         QFETCH(bool, fromList);
         OCContainer window;
         QVariantList due;
         for (int i = 0; i < 4; ++i)
             due << QVariantMap{{"id", i}};
-        std::optional<ListAnswer> late;
-        auto *list = new ListView({.source = [&](const ListQuery &, const ListAnswer &show) { late.emplace(show); },
+        std::optional<ListCallback> late;
+        auto *list = new ListView({.source = [&](const ListQuery &, const ListCallback &show) { late.emplace(show); },
                                    .columns = {{"id", "id"}}});
         auto *actions = new ListActions(list,
                                         {{.caption = "check_in",
                                           .keys = 'I',
                                           .call =
-                                              [&](const QVariant &guest, const Done &done) {
+                                              [&](const QVariant &guest, const CompletionHandler &done) {
                                                   due.removeOne(guest);
                                                   done();
                                               }}},
@@ -336,7 +336,7 @@ private Q_SLOTS:
     }
 
     // What is typed on one page isn't lost by a look at the next.
-    void listsBehindTabsAreReadWhenTheyAreSeen()
+    void hiddenTabsLoadWhenShown()
     {
         QStringList asked, removed;
         bool isTyped = false;
@@ -344,18 +344,19 @@ private Q_SLOTS:
             return [&, name] {
                 const QList<Action<QVariantList>> table{
                     {.caption = "Remove",
-                     .works = [](const QVariantList &rows) { return rows.size() > 1; },
-                     .call = [&](const QVariantList &rows, const Done &) { removed << QString::number(rows.size()); }}};
+                     .isEnabled = [](const QVariantList &rows) { return rows.size() > 1; },
+                     .call = [&](const QVariantList &rows,
+                                 const CompletionHandler &) { removed << QString::number(rows.size()); }}};
                 auto *page = new ListScreen<QVariantList>(
                     {.source =
-                         [&asked, name](const ListQuery &, const ListAnswer &show) {
+                         [&asked, name](const ListQuery &, const ListCallback &show) {
                              asked << name;
                              show(QVariantList{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}});
                          },
                      .columns = {{"id", "Id"}},
-                     .severalSelected = true},
+                     .allowsMultiSelection = true},
                     table, "Remove");
-                new Draft(page, {.isTyped = [&] { return isTyped; }, .giveUp = [&] { isTyped = false; }});
+                new UnsavedChanges(page, {.isModified = [&] { return isTyped; }, .discard = [&] { isTyped = false; }});
                 return page;
             };
         };
@@ -387,31 +388,31 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 3);
     }
 
-    void theRowThatSomebodyWorksOnStaysTheirs()
+    void selectionSurvivesReloadAfterAction()
     {
         QVariantList rooms;
         for (const auto *number : {"703", "805", "901"})
             rooms << QVariantMap{{"id", number}};
-        ListView list({.source = [&](const ListQuery &, const ListAnswer &show) { show(rooms); },
+        ListView list({.source = [&](const ListQuery &, const ListCallback &show) { show(rooms); },
                        .columns = {{"id", "room_no"}},
-                       .names = "id"});
+                       .nameFields = "id"});
         bool isLost = false;
-        const auto add = [&](const QVariant &, const Done &done) {
+        const auto add = [&](const QVariant &, const CompletionHandler &done) {
             rooms.prepend(QVariantMap{{"id", "999"}});
             done();
         };
-        const auto remove = [&](const QVariant &room, const Done &done) {
+        const auto remove = [&](const QVariant &room, const CompletionHandler &done) {
             rooms.removeOne(room);
             Fault fault;
             fault.kind = Fault::TimedOut;
             isLost ? done.failed()(fault) : done();
         };
-        auto *actions =
-            new ListActions(&list,
-                            {{.caption = "Remove", .works = &QVariant::isValid, .call = remove},
-                             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const Done &) {}},
-                             {.caption = "add_label", .call = add}},
-                            "Remove");
+        auto *actions = new ListActions(
+            &list,
+            {{.caption = "Remove", .isEnabled = &QVariant::isValid, .call = remove},
+             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const CompletionHandler &) {}},
+             {.caption = "add_label", .call = add}},
+            "Remove");
         list.show();
         list.search();
         list.grid->selectRow(1);

@@ -1,5 +1,5 @@
 #include "app/desk_devices.h"
-#include "peers/open_devices.h"
+#include "peers/device_fixture.h"
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
@@ -32,7 +32,7 @@ class DeskDevicesTest : public QObject
     }
 
 private Q_SLOTS:
-    void whoTypesOnHearsOfThePrinter()
+    void printResultsAreShownWithoutTakingFocus()
     {
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
@@ -43,8 +43,8 @@ private Q_SLOTS:
         window.show();
         typing->setFocus();
         DeskDevices::start();
-        DeviceChannel::pause = std::chrono::milliseconds(20);
-        const auto devices = openDevices(folder.filePath("prints"), "fserver_print");
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
+        const auto devices = startDevices(folder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile(QByteArray(100, 'x'));
 
         DeskDevices::print(file);
@@ -54,10 +54,10 @@ private Q_SLOTS:
         QVERIFY(printed.open(QFile::ReadOnly));
         QCOMPARE(printed.readAll(), QByteArray(100, 'x'));
 
-        devices->tell(IntSocketUtil::PRINT, "fail");
+        devices->setSimulatedState(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file);
         QTRY_VERIFY(messages().contains("Couldn't print: 设备故障"));
-        devices->tell(IntSocketUtil::PRINT, "close");
+        devices->setSimulatedState(IntSocketUtil::PRINT, "close");
         DeskDevices::print(file);
         QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
@@ -66,19 +66,19 @@ private Q_SLOTS:
         QCOMPARE(window.focusWidget(), typing);
     }
 
-    void eachDocumentIsAccountedFor()
+    void eachPrintJobReportsItsOwnResult()
     {
         auto *notices = new NoticeBar(&window);
-        const auto devices = openDevices(folder.filePath("prints"), "fserver_print");
+        const auto devices = startDevices(folder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile("x");
-        devices->tell(IntSocketUtil::PRINT, "stall");
+        devices->setSimulatedState(IntSocketUtil::PRINT, "stall");
         DeskDevices::print(file, "Bill");
         QCOMPARE(messages().filter("Bill").size(), 1);
         DeskDevices::print(file, "Receipt");
         QTest::qWait(4500); // as long as a passing note stands
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
         // What never gets an answer is blamed for nothing that comes after it.
-        devices->tell(IntSocketUtil::PRINT, "fail");
+        devices->setSimulatedState(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file, "Form");
         QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
@@ -87,18 +87,18 @@ private Q_SLOTS:
         delete notices;
     }
 
-    void aGuestWhoWaitsComesFirst()
+    void waitingGuestNoticeIsShownFirst()
     {
         NoticeBar notices(&window);
-        notices.say("alarm", "wake 201", {}, NoticeBar::WaitingGuest);
-        notices.say("audit", "overdue");
+        notices.showNotice("alarm", "wake 201", {}, NoticeBar::WaitingGuest);
+        notices.showNotice("audit", "overdue");
         QVERIFY(messages().contains("wake 201") && !messages().contains("overdue"));
-        notices.takeBack("alarm");
+        notices.removeNotice("alarm");
         QVERIFY(messages().contains("overdue"));
     }
 
     // What it moves might be pressed in that moment.
-    void aNoticeWaitsForThePointer()
+    void noticeWaitsUntilPointerIsAway()
     {
         QWidget desk;
         QPushButton save("Save");
@@ -110,7 +110,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowExposed(&desk));
         const auto onSave = save.mapToGlobal(save.rect().center());
         QCursor::setPos(onSave);
-        notices.say("sameId", "reserved, too");
+        notices.showNotice("sameId", "reserved, too");
         QTest::qWait(300);
         QVERIFY(notices.isHidden());
         QCursor::setPos(desk.mapToGlobal(QPoint(2, 2)));
@@ -120,9 +120,9 @@ private Q_SLOTS:
         QTest::qWait(450);
         notices.findChild<QPushButton *>()->click();
         QVERIFY(notices.isHidden());
-        notices.say("sameId", "reserved, too");
+        notices.showNotice("sameId", "reserved, too");
         QTRY_VERIFY(notices.isVisible());
-        notices.takeBack("sameId");
+        notices.removeNotice("sameId");
         QVERIFY(notices.isVisible()); // the next change waits anew
     }
 };

@@ -2,13 +2,13 @@
 
 #include "app/application.h"
 #include "app/commands.h"
-#include "app/faults.h"
+#include "app/fault_handler.h"
 #include "app/logout.h"
 #include "app/rights.h"
 #include "app/window/busy_mask.h"
 #include "app/window/main_view.h"
 #include "app/window/notice_bar.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/shared/constants.h"
@@ -24,7 +24,7 @@
 #include "ui/codes/translate_input.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/popup.h"
 
 #include <QLabel>
@@ -41,9 +41,9 @@ struct Probe : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void park() override { parked = true; }
-    QString memberUse() const override { return "account"; }
-    void leaving(const Reply<> &go) override
+    void saveToTray() override { parked = true; }
+    QString memberSearchPurpose() const override { return "account"; }
+    void confirmLeave(const Callback<> &go) override
     {
         if (!isNeeded)
             go();
@@ -65,9 +65,9 @@ class MainViewTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<MainView> view;
 
-    QString shown() const { return Views::middleContent()->currentKey(); }
-    int page() const { return static_cast<Probe *>(Views::middleContent()->currentClient())->page; }
-    bool says(const QString &text) const
+    QString currentScreen() const { return Views::middleContent()->currentKey(); }
+    int currentPage() const { return static_cast<Probe *>(Views::middleContent()->currentClient())->page; }
+    bool showsText(const QString &text) const
     {
         const auto labels = view->findChildren<QLabel *>();
         return std::any_of(labels.begin(), labels.end(),
@@ -83,7 +83,7 @@ class MainViewTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        TypedAhead::breath = {};
+        TypeAhead::typingPause = {};
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
         hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
@@ -108,39 +108,39 @@ private Q_SLOTS:
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));
-        QCOMPARE(shown(), CLIENT_HOME);
+        QCOMPARE(currentScreen(), CLIENT_HOME);
     }
     void cleanup()
     {
         view.reset();
         UserManager::clearUserManager();
-        windows = {};
+        windowHooks = {};
     }
 
-    void shortKeysOpenScreens()
+    void shortcutsOpenScreens()
     {
         press(Qt::Key_F6);
-        QCOMPARE(shown(), CLIENT_ROOM);
+        QCOMPARE(currentScreen(), CLIENT_ROOM);
         press(Qt::Key_F2);
         press(Qt::Key_F3);
-        QCOMPARE(page(), 7);
+        QCOMPARE(currentPage(), 7);
         press(Qt::Key_F7);
-        QVERIFY2(shown() == CLIENT_MASTER_INFO, "there is no such screen");
-        QTRY_VERIFY(says(Language::text("report_model")));
+        QVERIFY2(currentScreen() == CLIENT_MASTER_INFO, "there is no such screen");
+        QTRY_VERIFY(showsText(Language::text("report_model")));
         press(Qt::Key_Return);
         press(Qt::Key_Escape);
-        QCOMPARE(page(), 6);
+        QCOMPARE(currentPage(), 6);
         press(Qt::Key_Escape);
-        QCOMPARE(shown(), CLIENT_ROOM);
+        QCOMPARE(currentScreen(), CLIENT_ROOM);
         press(Qt::Key_D, Qt::ControlModifier);
-        QVERIFY2(says("Ctrl+D"), "cards aren't read in this hotel");
+        QVERIFY2(showsText("Ctrl+D"), "cards aren't read in this hotel");
     }
 
-    void aMembersCardIsOfferedWhereSomebodyTakesIt()
+    void memberCardIsOfferedOnlyToScreensThatUseIt()
     {
         QStringList uses;
-        Reply<QString, QVariant> picked;
-        windows.findMember = [&](const QString &use, const auto &reply) {
+        Callback<QString, QVariant> picked;
+        windowHooks.findMember = [&](const QString &use, const auto &reply) {
             uses << use;
             picked = reply;
             return new Popup;
@@ -156,7 +156,7 @@ private Q_SLOTS:
         QCOMPARE(taken, QStringList("V1"));
     }
 
-    void aRestoredWindowStandsOnASmallerScreen()
+    void restoredWindowFitsSmallerScreen()
     {
         const auto view = [] { return new QWidget; };
         ApplicationWindow window(view, view);
@@ -169,20 +169,20 @@ private Q_SLOTS:
     void aMissingRightIsNamed()
     {
         press(Qt::Key_R, Qt::ControlModifier);
-        QTRY_VERIFY(says("resrv!fit!add"));
+        QTRY_VERIFY(showsText("resrv!fit!add"));
         press(Qt::Key_F6);
-        QVERIFY2(shown() == CLIENT_HOME, "keys rest while a message is open");
+        QVERIFY2(currentScreen() == CLIENT_HOME, "keys rest while a message is open");
         press(Qt::Key_Return);
         press(Qt::Key_F6);
-        QCOMPARE(shown(), CLIENT_ROOM);
+        QCOMPARE(currentScreen(), CLIENT_ROOM);
     }
 
-    void someRightsNobodyCanGrant()
+    void ungrantableRightIsRefused()
     {
         bool refused = false;
         CheckUserAuth::check("mktact!grptal!edit", {}, {this, [] { QFAIL("granted"); }},
                              {this, [&] { refused = true; }});
-        QTRY_VERIFY(says("mktact!grptal!edit"));
+        QTRY_VERIFY(showsText("mktact!grptal!edit"));
         QVERIFY(!refused);
         press(Qt::Key_Return);
         QVERIFY(refused);
@@ -192,7 +192,7 @@ private Q_SLOTS:
     {
         for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
             openScreen(CLIENT_MKT_HOTEL);
-            QTRY_VERIFY(says(Language::text("supervisor_title")));
+            QTRY_VERIFY(showsText(Language::text("supervisor_title")));
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
             type("zhou");
@@ -201,37 +201,38 @@ private Q_SLOTS:
             type(password);
             press(Qt::Key_Return);
             QTRY_VERIFY(!FullScreenMask::hasMask());
-            QTRY_VERIFY(shown() == outcome && (outcome == CLIENT_MKT_HOTEL || says("The password is wrong")));
+            QTRY_VERIFY(currentScreen() == outcome &&
+                        (outcome == CLIENT_MKT_HOTEL || showsText("The password is wrong")));
             Popup::closeAll();
         }
         Views::openClient(CLIENT_HOME);
         openScreen(CLIENT_MKT_HOTEL);
-        QTRY_VERIFY2(says(Language::text("supervisor_title")), "once is once");
+        QTRY_VERIFY2(showsText(Language::text("supervisor_title")), "once is once");
     }
 
     void theUserMayStopWaiting()
     {
-        TypedAhead::breath = std::chrono::milliseconds(300);
-        const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });
+        TypeAhead::typingPause = std::chrono::milliseconds(300);
+        const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
         bool told = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=findUserAuthByCodes&kind=stall"), {},
-                       {this, [&](const Http::Answer &) { told = true; }});
+                       {this, [&](const Http::Response &) { told = true; }});
         QTRY_VERIFY(told);
         press(Qt::Key_R, Qt::ControlModifier);
         QVERIFY(FullScreenMask::hasMask());
         press(Qt::Key_F6);
-        QCOMPARE(shown(), CLIENT_HOME);
-        QTRY_VERIFY(says(Language::text("server_slow")));
+        QCOMPARE(currentScreen(), CLIENT_HOME);
+        QTRY_VERIFY(showsText(Language::text("server_slow")));
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // of somebody who types on
             QTest::keyClick(view->windowHandle(), key);
         QVERIFY(FullScreenMask::hasMask());
-        QTest::qWait(int(TypedAhead::breath.count()) + 50);
+        QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
         QTest::keyClick(view->windowHandle(), Qt::Key_Escape);
         QTRY_VERIFY(!FullScreenMask::hasMask());
-        QVERIFY(!says(Language::text("server_slow")));
+        QVERIFY(!showsText(Language::text("server_slow")));
     }
 
-    void anEnterThatAsksTheServerStillGoesOn()
+    void enterMovesFocusDuringRequest()
     {
         OCContainer form;
         auto *code = new QLineEdit, *next = new QLineEdit;
@@ -253,7 +254,7 @@ private Q_SLOTS:
     }
 
     // The first press of a double click asks the hotel for what belongs to the row.
-    void aDoubleClickOpensARowThatIsStillAskedAbout()
+    void doubleClickOpensRowWhileItsDetailsLoad()
     {
         QWidget window;
         auto *grid = new Grid({{"code", "code", 90}});
@@ -272,7 +273,7 @@ private Q_SLOTS:
     }
 
     // What one user has heard of is news to the next.
-    void eachLoginHearsOfWhatIsDue()
+    void remindersAreShownAfterEachLogin()
     {
         hotel->store.run(
             "update master_base set rsv_class = 'D', dep = datetime('now', 'localtime') where id = (select "
@@ -282,41 +283,41 @@ private Q_SLOTS:
         call.times = QDateTime::currentDateTime();
         call.body = "Taxi";
         for (int login = 0; login < 2; ++login) {
-            QVERIFY(!says("Taxi"));
+            QVERIFY(!showsText("Taxi"));
             StaticVar::timesArray = {call};
             Q_EMIT MessageCentre::getInstance().changed();
-            QVERIFY(says("Taxi"));
+            QVERIFY(showsText("Taxi"));
             hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)"); // somebody answers
             MessageCentre::getInstance().refresh();
-            QTRY_VERIFY(!says("Taxi"));
+            QTRY_VERIFY(!showsText("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
-            QTRY_VERIFY(NoticeBar::says("dayUse"));
+            QTRY_VERIFY(NoticeBar::hasNotice("dayUse"));
             view->hide();
             QTest::qWait(1);
             view->show();
         }
     }
 
-    void aNoticeAboutMoneyIsNamedBehindAnother()
+    void hiddenMoneyNoticeIsMentioned()
     {
-        NoticeBar::say("call", "Taxi", {}, NoticeBar::WaitingGuest);
-        NoticeBar::say("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrDay);
-        NoticeBar::say("photo", "Not kept");
-        QVERIFY(says("Taxi") && says("2 more: 100.00 refused"));
+        NoticeBar::showNotice("call", "Taxi", {}, NoticeBar::WaitingGuest);
+        NoticeBar::showNotice("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrBusinessDay);
+        NoticeBar::showNotice("photo", "Not kept");
+        QVERIFY(showsText("Taxi") && showsText("2 more: 100.00 refused"));
         for (const auto *name : {"call", "photo"})
-            NoticeBar::takeBack(name);
-        QVERIFY(says("100.00 refused") && !says(": 100.00 refused"));
-        NoticeBar::takeBack("card");
+            NoticeBar::removeNotice(name);
+        QVERIFY(showsText("100.00 refused") && !showsText(": 100.00 refused"));
+        NoticeBar::removeNotice("card");
     }
 
     // Nobody sleeps on because of a Tab and an Enter too many after a room number.
-    void onlyF10AnswersANotice()
+    void onlyF10ConfirmsNotice()
     {
         QStringList answers;
         const auto answer = [&](const char *key) {
             return NoticeBar::Answer{key, {this, [&answers, key] { answers << key; }}};
         };
-        NoticeBar::say("call", "Taxi", {answer("yes_deal"), answer("later"), answer("noLabel")});
+        NoticeBar::showNotice("call", "Taxi", {answer("yes_deal"), answer("later"), answer("noLabel")});
         auto *bar = view->findChild<NoticeBar *>();
         QTest::qWait(500); // who has only just seen it hasn't read it
         for (int i = 0; i < 40; ++i) {
@@ -329,11 +330,11 @@ private Q_SLOTS:
 
         // Somebody else answers the next one.
         const auto *typing = view->focusWidget();
-        NoticeBar::say("call", "Taxi", {answer("yes_deal")});
+        NoticeBar::showNotice("call", "Taxi", {answer("yes_deal")});
         press(Qt::Key_F10);
         press(Qt::Key_Tab);
         QVERIFY(bar->isAncestorOf(view->focusWidget()));
-        NoticeBar::takeBack("call");
+        NoticeBar::removeNotice("call");
         QCOMPARE(view->focusWidget(), typing);
     }
 
@@ -343,20 +344,20 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        windows.holdsUnsavedWork = [] { return Probe::parked; };
-        windows.tray = [&](QWidget *) { trayOpened = true; };
+        windowHooks.hasUnsavedWork = [] { return Probe::parked; };
+        windowHooks.tray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             press(Qt::Key_F12);
-            QVERIFY(says(Language::text("tray_login_out_check")));
+            QVERIFY(showsText(Language::text("tray_login_out_check")));
             press(answer);
             QVERIFY(commands.isEmpty());
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
-        windows.holdsUnsavedWork = [] { return false; };
+        windowHooks.hasUnsavedWork = [] { return false; };
         Probe::isNeeded = true;
         press(Qt::Key_F12);
         closeProgram();
-        QVERIFY(commands.isEmpty() && !says(Language::text("system_not_check_out_program")));
+        QVERIFY(commands.isEmpty() && !showsText(Language::text("system_not_check_out_program")));
         Probe::isNeeded = false;
         press(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));

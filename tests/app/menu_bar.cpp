@@ -41,7 +41,7 @@ class MenuBarTest : public QObject
         UserManager::setToken("t");
         UserManager::logIn(answer);
     }
-    static QStringList shown(QWidget &window)
+    static QStringList visibleEntries(QWidget &window)
     {
         QStringList names;
         for (const auto *button : window.findChildren<QPushButton *>())
@@ -64,7 +64,7 @@ private Q_SLOTS:
         Language::setLocale("en_US");
     }
 
-    void offersWhatExists_data()
+    void menuOffersOnlyAllowedScreens_data()
     {
         QTest::addColumn<QString>("rights");
         QTest::addColumn<QStringList>("entries");
@@ -74,14 +74,14 @@ private Q_SLOTS:
                                  << false;
         QTest::addRow("manager") << "mivo!boss" << QStringList{"Room status", "Reports", "More"} << true;
     }
-    void offersWhatExists()
+    void menuOffersOnlyAllowedScreens()
     {
         QFETCH(QString, rights);
         logIn(rights);
         MiddleContent area(screens);
         MivoMenuBar bar;
         bar.show();
-        QTEST(shown(bar), "entries");
+        QTEST(visibleEntries(bar), "entries");
         const auto *outlets = button(bar, "Outlet invoices"), *users = button(bar, "Users and permissions");
         QVERIFY(outlets && !outlets->isHidden() && users);
         QTEST(!users->isHidden(), "backOffice");

@@ -22,9 +22,9 @@ struct Probe : HistroyClient
     QVariant returnHistroyData() override { return page; }
     void opened() override { ++openings; }
 
-    bool beginsAnew() const override { return page == 7; }
-    Num parkedHere() const override { return work; }
-    bool hasWork() const override { return work.isSet(); }
+    bool opensNewRecord() const override { return page == 7; }
+    Num openTrayItemId() const override { return work; }
+    bool isRecordEditor() const override { return work.isSet(); }
 
     Num work;
     int page = 0;
@@ -47,7 +47,7 @@ class ModuleAreaTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void goesBackToWhereTheUserWas()
+    void backRestoresPreviousScreen()
     {
         MiddleContent area(screens);
         area.show();
@@ -84,7 +84,7 @@ private Q_SLOTS:
     }
 
     // The next guest is typed elsewhere, and the one before goes on as they were left.
-    void unfinishedWorkKeepsItsScreen()
+    void unfinishedFormIsParked()
     {
         MiddleContent area(screens);
         area.show();
@@ -106,7 +106,7 @@ private Q_SLOTS:
         QCOMPARE(area.currentClient(), first);
     }
 
-    void aClickBesideTheFieldsDoesNotEndTheTyping()
+    void clickBesideFieldsKeepsFocus()
     {
         MiddleContent area(screens);
         area.resize(300, 300);
@@ -121,7 +121,7 @@ private Q_SLOTS:
     }
 
     // Some fields tell only then what was typed.
-    void aFieldIsLeftBeforeItsScreenIsParked()
+    void focusOutPrecedesParking()
     {
         MiddleContent area(screens);
         area.show();
@@ -143,7 +143,7 @@ private Q_SLOTS:
     }
 
     // It is nowhere else, and what stood there before isn't meant. A search is typed anew.
-    void aNumberWithASlipIsNotLeftBehindUnasked()
+    void invalidNumberRequiresConfirmationToLeave()
     {
         MiddleContent area(screens);
         area.show();
@@ -169,16 +169,16 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "b");
     }
 
-    void aCodeIsLookedUpBeforeItsScreenIsLeft()
+    void codeLookupFinishesBeforeLeaving()
     {
         MiddleContent area(screens);
         area.resize(400, 400);
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<Probe *>(area.currentClient());
-        QList<SuggestAnswer> asked;
+        QList<SuggestCallback> asked;
         SuggestDataInput code(
-            SuggestRateCode, [&](const SuggestAnswer &answer) { asked << answer; }, screen);
+            SuggestRateCode, [&](const SuggestCallback &answer) { asked << answer; }, screen);
         code.setVisible(true);
         connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
         QVERIFY(QTest::qWaitForWindowActive(&area));
@@ -195,14 +195,14 @@ private Q_SLOTS:
         QCOMPARE(screen->page, 7);
         // Who leaves the program from a panel above it hasn't left the field either.
         type("8");
-        TheAlert::ask("Leave?", {});
-        area.readField({});
+        TheAlert::confirm("Leave?", {});
+        area.commitFocusedField({});
         QCOMPARE(screen->page, 8);
         TheAlert::closeAll();
     }
 
     // Else Esc wouldn't lead back.
-    void keysReachAScreenWhoseEntryIsGone()
+    void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
         MiddleContent area(screens, &window);
@@ -220,7 +220,7 @@ private Q_SLOTS:
     }
 
     // The arrows go on through the rows there, and change no date above them.
-    void whoLookedAtARowComesBackToIt()
+    void backRestoresSelectedRow()
     {
         MiddleContent area(screens);
         area.show();
@@ -244,7 +244,7 @@ private Q_SLOTS:
     }
 
     // What is chosen for one guest isn't offered above the next one's form.
-    void whatWasOfferedThereGoesWithTheScreen()
+    void screenPanelsCloseWithTheirScreen()
     {
         QWidget window;
         MiddleContent area(screens, &window);
@@ -259,7 +259,7 @@ private Q_SLOTS:
         QVERIFY(!choice.isOpen() && menu.isOpen());
     }
 
-    void opensTheShownScreenAgainOnlyWithData()
+    void currentScreenReopensOnlyWithData()
     {
         MiddleContent area(screens);
         area.show();

@@ -10,46 +10,46 @@
 namespace {
 
 // What the hotel has.
-QList<CodeRatecode> stored;
-bool isSilent = false;
-bool tellsId = true; // of a new one
+QList<CodeRatecode> storedRates;
+bool dropReplies = false;
+bool returnsNewId = true; // of a new one
 
-CodeRatecode *storedOf(const CodeRatecode &rate)
+CodeRatecode *findStoredRate(const CodeRatecode &rate)
 {
     const auto same = [&](const CodeRatecode &one) { return one.id == rate.id; };
-    const auto found = std::find_if(stored.begin(), stored.end(), same);
-    return found == stored.end() ? nullptr : &*found;
+    const auto found = std::find_if(storedRates.begin(), storedRates.end(), same);
+    return found == storedRates.end() ? nullptr : &*found;
 }
 
-using Saved = Stored<CodeRatecode>::Saved;
+using Saved = RecordStore<CodeRatecode>::SaveCallback;
 
 struct Rates : RecordScreen<CodeRatecode>
 {
     Rates()
-        : RecordScreen({.source = [](const ListQuery &, const ListAnswer &show) { show(asRows(stored)); },
+        : RecordScreen({.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
                         .columns = {{"code", "code", 90}}},
                        {.fields = {{"code", "code", new QLineEdit,
                                     FieldRules{.check = required("input_code"), .locks = {"saved"}}},
                                    {"descript", "descript", new QLineEdit},
                                    {"dateBegin", "begin_date", new DateField},
-                                   {"dateEnd", "end_date", new DateField, FieldRules{.from = {"dateBegin"}}}},
-                        .fresh = [] { return CodeRatecode(); },
+                                   {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin"}}}},
+                        .newRecord = [] { return CodeRatecode(); },
                         .stored = {.find =
                                        [](const CodeRatecode &one, const auto &now) {
-                                           if (isSilent)
+                                           if (dropReplies)
                                                return;
-                                           const auto *rate = storedOf(one);
+                                           const auto *rate = findStoredRate(one);
                                            now(rate ? std::optional(*rate) : std::nullopt);
                                        },
                                    .add =
                                        [](const CodeRatecode &typed, const Saved &saved) {
-                                           stored << typed;
-                                           stored.last().id = 7;
-                                           tellsId ? saved.operator Reply<Num>()(7) : saved();
+                                           storedRates << typed;
+                                           storedRates.last().id = 7;
+                                           returnsNewId ? saved.operator Callback<Num>()(7) : saved();
                                        },
                                    .change =
                                        [](const CodeRatecode &typed, const Saved &saved) {
-                                           *storedOf(typed) = typed;
+                                           *findStoredRate(typed) = typed;
                                            saved();
                                        }}})
     {}
@@ -66,12 +66,12 @@ class RecordFormTest : public QObject
 private Q_SLOTS:
     void init()
     {
-        stored.clear();
+        storedRates.clear();
         for (const auto *code : {"RACK", "CORP"}) {
             CodeRatecode rate;
-            rate.id = int(stored.size()) + 1;
+            rate.id = int(storedRates.size()) + 1;
             rate.code = rate.descript = code;
-            stored << rate;
+            storedRates << rate;
         }
         area = std::make_unique<MiddleContent>(QList<Screen>{{"rates", make<Rates>}, {"home", make<HistroyClient>}});
         area->resize(1024, 700);
@@ -79,10 +79,10 @@ private Q_SLOTS:
         area->openView("rates");
         QVERIFY(QTest::qWaitForWindowActive(area.get()));
         rates = static_cast<Rates *>(area->currentClient());
-        QTRY_COMPARE(rates->form->shown().code, "RACK");
+        QTRY_COMPARE(rates->form->shownRecord().code, "RACK");
     }
 
-    void eachWayOutAsksAboutWhatWasTyped()
+    void leavingAsksAboutUnsavedChanges()
     {
         const std::pair<const char *, std::function<void()>> ways[] = {
             {"menu", [this] { area->openView("home"); }},
@@ -91,7 +91,7 @@ private Q_SLOTS:
         for (const auto &[name, leave] : ways) {
             // A form that was only opened holds nobody back.
             rates->form->run("modify_label");
-            QVERIFY(!Draft::in(rates));
+            QVERIFY(!UnsavedChanges::find(rates));
             type("descript", "Walk-in");
             leave();
             QVERIFY2(question(), name);
@@ -102,7 +102,7 @@ private Q_SLOTS:
             leave();
             press("tray_give_up");
             QVERIFY2(!rates->form->isEdited(), name);
-            QCOMPARE(stored[0].descript, "RACK");
+            QCOMPARE(storedRates[0].descript, "RACK");
             area->openView("rates");
             QTRY_COMPARE(rates->form->fields->text("descript"), "RACK");
         }
@@ -111,10 +111,10 @@ private Q_SLOTS:
         area->openView("home");
         press("save");
         QCOMPARE(area->currentKey(), "home");
-        QCOMPARE(stored[0].descript, "Walk-in");
+        QCOMPARE(storedRates[0].descript, "Walk-in");
     }
 
-    void whatCantBeSavedKeepsTheUserThere()
+    void failedSaveKeepsFormOpen()
     {
         rates->form->run("add_label");
         type("descript", "Nameless");
@@ -127,22 +127,22 @@ private Q_SLOTS:
         rates->form->run("save");
         QCOMPARE(area->currentKey(), "rates");
         QTRY_COMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
-        QCOMPARE(rates->form->shown().id, Num(7));
+        QCOMPARE(rates->form->shownRecord().id, Num(7));
     }
 
-    void aNewOneIsFoundAmongTheOthers()
+    void newRecordIsSelectedWithoutReturnedId()
     {
-        tellsId = false;
+        returnsNewId = false;
         rates->list->grid->selectRow(1);
         rates->form->run("add_label");
         type("code", "NEW");
         rates->form->run("save");
-        tellsId = true;
-        QTRY_COMPARE(rates->form->shown().id, Num(7));
+        returnsNewId = true;
+        QTRY_COMPARE(rates->form->shownRecord().id, Num(7));
         QCOMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
     }
 
-    void aSavedRecordKeepsItsName()
+    void codeOfSavedRecordIsReadOnly()
     {
         const auto isLocked = [this] { return rates->form->fields->control("code")->property("readOnly").toBool(); };
         rates->form->run("modify_label");
@@ -153,35 +153,35 @@ private Q_SLOTS:
         QVERIFY(!isLocked());
     }
 
-    void theRowAfterOneThatIsGoneIsNext()
+    void nextRowIsSelectedAfterDelete()
     {
-        stored << stored[0];
-        stored.last().id = 3;
+        storedRates << storedRates[0];
+        storedRates.last().id = 3;
         rates->list->reload();
         rates->list->grid->selectRow(1);
-        stored.removeAt(1);
-        rates->list->followChange();
-        QCOMPARE(rates->form->shown().id, Num(3));
+        storedRates.removeAt(1);
+        rates->list->reloadAfterChange();
+        QCOMPARE(rates->form->shownRecord().id, Num(3));
     }
 
-    void whatIsGoneIsSaid()
+    void deletedRecordIsReported()
     {
-        stored.removeLast();
+        storedRates.removeLast();
         rates->list->grid->selectRow(1);
         QVERIFY(question());
     }
 
     // What is done next isn't done to the record before it.
-    void whatCannotBeReadIsNotShown()
+    void failedLoadClearsForm()
     {
-        isSilent = true;
+        dropReplies = true;
         rates->list->grid->selectRow(1);
-        isSilent = false;
+        dropReplies = false;
         rates->form->run("modify_label");
         QVERIFY(!rates->form->isEdited());
         QTRY_COMPARE(rates->form->fields->text("descript"), "");
         rates->list->reload();
-        QTRY_COMPARE(rates->form->shown().code, "CORP");
+        QTRY_COMPARE(rates->form->shownRecord().code, "CORP");
     }
 
 private:

@@ -22,7 +22,7 @@ class RemindersTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void ringsAroundTheTimeOfAnAlarm_data()
+    void alarmRingsWithinItsTimeWindow_data()
     {
         QTest::addColumn<QString>("now");
         QTest::addColumn<QString>("rings");
@@ -35,7 +35,7 @@ private Q_SLOTS:
                                                     << "lunch";
         QTest::addRow("long past") << "13:00:00" << QString();
     }
-    void ringsAroundTheTimeOfAnAlarm()
+    void alarmRingsWithinItsTimeWindow()
     {
         AlarmClock unset, taxi, lunch;
         taxi.times = at("12:00:00");
@@ -45,13 +45,13 @@ private Q_SLOTS:
         QFETCH(QString, now);
         const QList<AlarmClock> alarms{unset, lunch, taxi};
         QStringList ringing;
-        for (const auto &alarm : Reminders::due(alarms, at(now), 15, 5))
+        for (const auto &alarm : Reminders::filterDue(alarms, at(now), 15, 5))
             ringing << alarm.body;
         QTEST(ringing.join(' '), "rings");
     }
 
     // "Handled" would be for the later call, which nobody has heard yet.
-    void oneThatIsPutOffStopsRinging()
+    void snoozedAlarmStopsRinging()
     {
         const NoticeBar bar;
         const Reminders reminders(nullptr);
@@ -61,14 +61,14 @@ private Q_SLOTS:
             call.times = DateUtils::localTime().addSecs(60 * minutes);
             StaticVar::timesArray = {call};
             Q_EMIT MessageCentre::getInstance().changed();
-            return NoticeBar::says("alarm7");
+            return NoticeBar::hasNotice("alarm7");
         };
         QVERIFY(rings(-1) && !rings(60) && rings(1));
         StaticVar::timesArray.clear();
     }
 
     // Whoever sleeps is woken before whoever may sleep on, and neither waits for a card.
-    void theEarliestThatRingsStandsInFront()
+    void earliestRingingAlarmIsShownFirst()
     {
         const NoticeBar bar;
         const Reminders reminders(nullptr);
@@ -84,20 +84,20 @@ private Q_SLOTS:
         };
         const auto inFront = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
         rings(3, 3);
-        NoticeBar::say("card", "card", {}, NoticeBar::WaitingGuest);
+        NoticeBar::showNotice("card", "card", {}, NoticeBar::WaitingGuest);
         QCOMPARE(inFront(), "d");
         rings(5, 5);
         QCOMPARE(inFront(), "3");
         rings(1, 1);
         QCOMPARE(inFront(), "1");
-        NoticeBar::takeBack("alarm1");
-        NoticeBar::takeBack("alarm3");
-        NoticeBar::takeBack("alarm5");
+        NoticeBar::removeNotice("alarm1");
+        NoticeBar::removeNotice("alarm3");
+        NoticeBar::removeNotice("alarm5");
         QCOMPARE(inFront(), "d");
         StaticVar::timesArray.clear();
     }
 
-    void warnsOfAnOverdueNightAudit_data()
+    void overdueNightAuditIsReported_data()
     {
         QTest::addColumn<QString>("hours");
         QTest::addColumn<bool>("overdue");
@@ -106,31 +106,31 @@ private Q_SLOTS:
         QTest::addRow("empty is midnight") << "" << true;
         QTest::addRow("no number") << "late" << false;
     }
-    void warnsOfAnOverdueNightAudit()
+    void overdueNightAuditIsReported()
     {
         QFETCH(QString, hours);
         QTEST(Reminders::isAuditOverdue(at("00:00:00").addDays(-1), hours, at("06:10:00")), "overdue");
     }
 
-    void theHotelsDayBeginsAtMidnight()
+    void otherTimeZoneIsDetected()
     {
-        QVERIFY(!Reminders::isOtherZone({}));
-        QVERIFY(!Reminders::isOtherZone(QDate::currentDate().startOfDay()));
+        QVERIFY(!Reminders::isTimeZoneDifferent({}));
+        QVERIFY(!Reminders::isTimeZoneDifferent(QDate::currentDate().startOfDay()));
         for (const int hours : {-5, 1})
-            QVERIFY(Reminders::isOtherZone(QDate::currentDate().startOfDay().addSecs(hours * 3600)));
+            QVERIFY(Reminders::isTimeZoneDifferent(QDate::currentDate().startOfDay().addSecs(hours * 3600)));
     }
 
     // Whoever says yes sends the guests' papers there.
-    void aSettingFromElsewhereSaysWhatItIs()
+    void pushedSettingIsDescribedByProgram()
     {
-        const auto asked = Reminders::offerText(
+        const auto asked = Reminders::settingOfferText(
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
         QVERIFY(asked.contains("203.0.113.9") && asked.contains(Language::text("setting_of_ps")));
         QVERIFY2(!asked.contains("rinter") && !asked.contains('\n'), qPrintable(asked));
     }
 
     // Who leaves without an answer leaves it to the next one.
-    void aSettingFromElsewhereWaits()
+    void unansweredPushedSettingIsOfferedAgain()
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
@@ -140,8 +140,8 @@ private Q_SLOTS:
             if (isNew)
                 Q_EMIT NotificationUtil::getInstance().settingOffered({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
             else
-                reminders.startOfDay();
-            const bool says = NoticeBar::says("settingfserver_ps");
+                reminders.showLoginReminders();
+            const bool says = NoticeBar::hasNotice("settingfserver_ps");
             QTest::qWait(450); // a press right away was meant for something else
             if (!isNew)
                 for (auto *button : bar.findChildren<QPushButton *>())

@@ -48,7 +48,7 @@ private Q_SLOTS:
         TrayManager().removeAllTray();
     }
 
-    void holdsARecordOnceTheLatestFirst()
+    void recordIsListedOnceLatestFirst()
     {
         TrayManager tray;
         for (int id : {1, 2, 3})
@@ -61,7 +61,7 @@ private Q_SLOTS:
         QCOMPARE(labels(tray), "1b 2");
     }
 
-    void keepsUnsavedWorkUntilItIsSavedOrThrownAway()
+    void unsavedWorkStaysUntilSavedOrDiscarded()
     {
         FMasterDto stay;
         stay.masterGuest.name = "Anna Lindqvist";
@@ -97,7 +97,7 @@ private Q_SLOTS:
         QCOMPARE(labels(*std::make_unique<TrayManager>()), "");
     }
 
-    void anotherProgramOnTheWorkstationSavesAStay()
+    void staySavedByOtherProcessIsUpdated()
     {
         TrayManager here, there;
         here.addTray(item(1, "1"));
@@ -109,7 +109,7 @@ private Q_SLOTS:
         QVERIFY(!here.removeTray(1));
     }
 
-    void forgetsOldStaysThatWereOnlyLookedAt()
+    void oldViewedStaysAreRemoved()
     {
         TrayManager tray;
         tray.addTray(item(1000, "unsaved"));
@@ -120,7 +120,7 @@ private Q_SLOTS:
         QVERIFY(tray.hasUnsaved());
     }
 
-    void belongsToItsUserAndHotel()
+    void trayIsSeparatePerUserAndHotel()
     {
         TrayManager tray;
         tray.addTray(item(1, "amy's"));

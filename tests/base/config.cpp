@@ -18,7 +18,7 @@ class ConfigTest : public QObject
     }
 
 private Q_SLOTS:
-    void readsTheShippedFile()
+    void shippedFileIsValid()
     {
         QCOMPARE(LoadConfig::load("assets/config.xml"), "");
         QCOMPARE(LoadConfig::varoContext, "varomivo");
@@ -27,7 +27,7 @@ private Q_SLOTS:
         QVERIFY(!LoadConfig::isTrain);
     }
 
-    void standsInForWhatIsMissing_data()
+    void missingValuesGetDefaults_data()
     {
         QTest::addColumn<QByteArray>("elements");
         QTest::addColumn<int>("timeout");
@@ -45,7 +45,7 @@ private Q_SLOTS:
                                      "<isTrain>true</isTrain><platformURL>http://a</platformURL>")
                              << 30 << 1.0 << false << "http://a/";
     }
-    void standsInForWhatIsMissing()
+    void missingValuesGetDefaults()
     {
         QFETCH(QByteArray, elements);
         QCOMPARE(load("<root>" + elements + "</root>"), "");
@@ -56,7 +56,7 @@ private Q_SLOTS:
         QCOMPARE(LoadConfig::cardserver, "127.0.0.1");
     }
 
-    void startsWithoutAFile()
+    void missingFileGivesDefaults()
     {
         for (const auto &problem :
              {load("<root><varoContext>x</varoContext>"), load(""), LoadConfig::load("/none.xml")}) {

@@ -18,7 +18,7 @@ private Q_SLOTS:
         QLocale::setDefault(QLocale(QStringLiteral("zh_CN")));
     }
 
-    void writesByMask_data()
+    void datesAreFormattedByMask_data()
     {
         QTest::addColumn<QVariant>("value");
         QTest::addColumn<QString>("mask");
@@ -44,14 +44,14 @@ private Q_SLOTS:
         QTest::addRow("number") << QVariant(5) << ""
                                 << "";
     }
-    void writesByMask()
+    void datesAreFormattedByMask()
     {
         QFETCH(QVariant, value);
         QFETCH(QString, mask);
         QTEST(format(value, mask), "text");
     }
 
-    void readsTexts_data()
+    void datesAreParsed_data()
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("mask");
@@ -99,14 +99,14 @@ private Q_SLOTS:
                                   << "YYYYMMDD JJ"
                                   << "";
     }
-    void readsTexts()
+    void datesAreParsed()
     {
         QFETCH(QString, text);
         QFETCH(QString, mask);
         QTEST(format(mask.isEmpty() ? parseDateString(text) : stringToDate(text, mask)), "date");
     }
 
-    void countsCalendarDays()
+    void dateArithmeticFollowsCalendarDays()
     {
         const auto eve = at("2024-03-09 12:00");
         QCOMPARE(addDays(eve, 1), at("2024-03-10 12:00"));
@@ -128,7 +128,7 @@ private Q_SLOTS:
         QCOMPARE(addDays(day.startOfDay(), 1), day.addDays(1).startOfDay());
     }
 
-    void compares()
+    void datesAreCompared()
     {
         const auto morning = at("2024-05-01 08:00"), evening = at("2024-05-01 20:00"), third = at("2024-05-03");
         QCOMPARE(dateCompare(morning, evening), 0);
@@ -145,7 +145,7 @@ private Q_SLOTS:
         QVERIFY(!isOverlaps(morning, at("2024-05-02"), third, at("2024-05-05")));
     }
 
-    void keepsTheServersTimeBetweenAnswers()
+    void serverTimeAdvancesBetweenReplies()
     {
         QVERIFY(std::abs(serverTime().secsTo(localTime())) < 5);
         setLastTimestamp(1704445200000);
@@ -153,13 +153,13 @@ private Q_SLOTS:
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
         // A reader thinks of the nearest day.
-        QVERIFY(isNear(at("2023-12-31")) && isNear(at("2024-06-30")));
-        QVERIFY(!isNear(at("2023-01-05")) && !isNear(at("2024-12-31")));
+        QVERIFY(canOmitYear(at("2023-12-31")) && canOmitYear(at("2024-06-30")));
+        QVERIFY(!canOmitYear(at("2023-01-05")) && !canOmitYear(at("2024-12-31")));
         // The clocks are as far apart later on.
-        QVERIFY(std::abs(atServer(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
+        QVERIFY(std::abs(toServerTime(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }
 
-    void tellsANewBusinessDate()
+    void newBusinessDateIsSignalled()
     {
         int told = 0;
         const auto watching = bizDate.onValueChanged([&] { ++told; });

@@ -1,6 +1,6 @@
 #include "base/event_bus.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QTest>
 
@@ -12,49 +12,49 @@ class EventBusTest : public QObject
 {
     Q_OBJECT
 
-    QStringList heard;
-    std::function<void(const QString &, const int &)> noting(const QString &who)
+    QStringList receivedEvents;
+    std::function<void(const QString &, const int &)> recordingHandler(const QString &who)
     {
-        return [this, who](const QString &room, int floor) { heard << who + room + QString::number(floor); };
+        return [this, who](const QString &room, int floor) { receivedEvents << who + room + QString::number(floor); };
     }
 
 private Q_SLOTS:
-    void init() { heard.clear(); }
+    void init() { receivedEvents.clear(); }
 
-    void firstHandlerStaysUntilItGoes()
+    void firstHandlerStaysUntilRemoved()
     {
         auto first = std::make_unique<QObject>();
         QObject second;
         EventLocator::dispatchEvent(RoomChanged, "0", 0);
-        EventLocator::listen(RoomChanged, first.get(), noting("a"));
-        EventLocator::listen(RoomChanged, &second, noting("b"));
+        EventLocator::listen(RoomChanged, first.get(), recordingHandler("a"));
+        EventLocator::listen(RoomChanged, &second, recordingHandler("b"));
         EventLocator::remove(RoomChanged, &second);
         EventLocator::dispatchEvent(RoomChanged, "101", 1);
         first.reset();
         QVERIFY2(!EventLocator::hasEventListener(RoomChanged), "a second handler is not kept for later");
-        EventLocator::listen(RoomChanged, &second, noting("b"));
+        EventLocator::listen(RoomChanged, &second, recordingHandler("b"));
         EventLocator::dispatchEvent(RoomChanged, "102", 1);
         EventLocator::remove(RoomChanged, &second);
         EventLocator::dispatchEvent(RoomChanged, "103", 1);
-        QCOMPARE(heard, QStringList({"a1011", "b1021"}));
+        QCOMPARE(receivedEvents, QStringList({"a1011", "b1021"}));
     }
 
-    void everybodyHearsNews()
+    void broadcastReachesAllHandlers()
     {
         QObject listener;
         for (const auto *who : {"a", "b"})
-            EventLocator::listen(News, &listener, [this, who] { heard << who; });
+            EventLocator::listen(News, &listener, [this, who] { receivedEvents << who; });
         EventLocator::dispatchEvent(News);
-        QCOMPARE(heard, QStringList({"a", "b"}));
+        QCOMPARE(receivedEvents, QStringList({"a", "b"}));
     }
 
-    void handlersMayRaiseRemoveAndFail()
+    void handlersMayEmitRemoveAndThrow()
     {
         auto window = std::make_unique<QObject>();
         QObject other;
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
-        EventLocator::listen(RoomChanged, &other, noting("a"));
+        EventLocator::listen(RoomChanged, &other, recordingHandler("a"));
         EventLocator::listen(Closed, window.get(), [&] {
             EventLocator::dispatchEvent(RoomChanged, "101", 1);
             window.reset();
@@ -62,7 +62,7 @@ private Q_SLOTS:
         });
         EventLocator::dispatchEvent(Closed);
         setUncaughtErrorHandler({});
-        QCOMPARE(heard, QStringList{"a1011"});
+        QCOMPARE(receivedEvents, QStringList{"a1011"});
         QCOMPARE(errors, QStringList{"lost"});
         QVERIFY(!EventLocator::hasEventListener(Closed));
     }

@@ -10,7 +10,7 @@ class TestLanguage : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void messages()
+    void placeholdersAreFilled()
     {
         QCOMPARE(LanguageUtil::getMessage("{0}, {1}, {0}", "a", 1234567.0), "a, 1234567, a");
         QCOMPARE(LanguageUtil::getMessage("{0} {1}", 3), "3 {1}");
@@ -23,23 +23,23 @@ private Q_SLOTS:
         QCOMPARE(LanguageUtil::getMessage("{0}: no \"|\"", 1), "1: no \"|\"");
     }
 
-    void ownTexts()
+    void customTextsOverrideShippedOnes()
     {
         QTemporaryDir folder;
-        LocaleFiles::setOwnFile([&](const QString &name) { return folder.filePath("texts/" + name); });
+        LocaleFiles::setWorkstationPathResolver([&](const QString &name) { return folder.filePath("texts/" + name); });
         QVERIFY(LocaleFiles::save("en_US.xml", {{"a", "1"}, {"b", "x < \"y\""}, {"a", "2"}, {"c", ""}}));
         QFile file(folder.filePath("texts/en_US.xml"));
         QVERIFY(file.open(QFile::ReadOnly));
         QCOMPARE(file.readAll(), "<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"no\"?>\r\n"
                                  "<Strings>\n  <a>2</a>\n  <b>x &lt; &quot;y&quot;</b>\n  <c/>\n</Strings>");
-        QSignalSpy changed(Language::object(), &Language::changed);
+        QSignalSpy changed(Language::instance(), &Language::changed);
         Language::setLocale("en_US");
         QCOMPARE(changed.size(), 1);
         QCOMPARE(Language::text("a"), "2");
 
         QVERIFY(!LocaleFiles::save("en_US.xml", {{"a><b", "1"}}));
         QVERIFY(!LocaleFiles::save("../en_US.xml", {{"a", "1"}}));
-        LocaleFiles::setOwnFile({});
+        LocaleFiles::setWorkstationPathResolver({});
     }
 };
 

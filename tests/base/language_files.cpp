@@ -14,14 +14,14 @@ class TestLanguageFiles : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void everyLanguageSaysTheSame_data()
+    void allLanguagesHaveSameKeysAndPlaceholders_data()
     {
         QTest::addColumn<QString>("ending");
         QTest::addColumn<int>("count");
         QTest::newRow("start-up") << "_local.xml" << 133;
         QTest::newRow("full") << ".xml" << 3683;
     }
-    void everyLanguageSaysTheSame()
+    void allLanguagesHaveSameKeysAndPlaceholders()
     {
         QFETCH(QString, ending);
         QFETCH(int, count);
@@ -36,7 +36,8 @@ private Q_SLOTS:
                 const auto &[key, text] = std::pair(texts[i].key, texts[i].text);
                 QCOMPARE(key, first[i].key);
                 QVERIFY2(!text.isEmpty(), qPrintable(locale.code + ' ' + key));
-                QVERIFY2(places(text) == places(first[i].text), qPrintable(locale.code + ' ' + key + ": " + text));
+                QVERIFY2(placeholders(text) == placeholders(first[i].text),
+                         qPrintable(locale.code + ' ' + key + ": " + text));
                 QVERIFY2(codesOf(text) == codesOf(first[i].text), qPrintable(locale.code + ' ' + key + ": " + text));
             }
         }
@@ -44,7 +45,7 @@ private Q_SLOTS:
     }
 
     // Whoever writes a text finds the hotel's word for it.
-    void oneWordForOneThing()
+    void textsFollowGlossary()
     {
         QFile words("assets/language/words.txt");
         QVERIFY(words.open(QFile::ReadOnly));
@@ -67,7 +68,7 @@ private Q_SLOTS:
     }
 
     // Screens and server know these codes.
-    void lists_data()
+    void codeListsAreComplete_data()
     {
         QTest::addColumn<QString>("codes");
         const QList<std::pair<const char *, const char *>> lists{
@@ -94,7 +95,7 @@ private Q_SLOTS:
         for (const auto &[key, codes] : lists)
             QTest::newRow(key) << codes;
     }
-    void lists()
+    void codeListsAreComplete()
     {
         QFETCH(QString, codes);
         QStringList found;
@@ -105,12 +106,12 @@ private Q_SLOTS:
         QCOMPARE(found.join(','), codes);
     }
 
-    void textsThatCodeReliesOn()
+    void wordingsUsedInLogicAreUnchanged()
     {
-        QCOMPARE(Language::wordings("dateformat"), QStringList("YYYY-MM-DD"));
-        QCOMPARE(Language::wordings("clan"), QStringList("族"));
-        QVERIFY(Language::wordings("basic:login_success").contains("登录成功"));
-        QVERIFY(Language::wordings("basic:login_success").contains("Successful login"));
+        QCOMPARE(Language::translations("dateformat"), QStringList("YYYY-MM-DD"));
+        QCOMPARE(Language::translations("clan"), QStringList("族"));
+        QVERIFY(Language::translations("basic:login_success").contains("登录成功"));
+        QVERIFY(Language::translations("basic:login_success").contains("Successful login"));
         for (const Locale &locale : LocaleFiles::locales()) {
             Language::setLocale(locale.code);
             // A card number is found in a remark by these two.
@@ -123,9 +124,9 @@ private Q_SLOTS:
     {
         QCOMPARE(
             keysIn("Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
-                   "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); refuseField(z, \"A b\");"
+                   "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); rejectField(z, \"A b\");"
                    "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"
-                   "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknown = \"i\"}}"),
+                   "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknownCodeError = \"i\"}}"),
             QStringList({"rmno_gridColumn", "g", "h", "i", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
         QStringList missing;
         QDirIterator files("src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
@@ -134,7 +135,7 @@ private Q_SLOTS:
             QVERIFY(file.open(QFile::ReadOnly));
             const auto keys = keysIn(QString::fromUtf8(file.readAll()));
             for (const QString &key : keys)
-                if (!Language::has(key))
+                if (!Language::hasText(key))
                     missing << file.fileName().section('/', -2) + ": " + key;
         }
         QVERIFY2(missing.isEmpty(), qPrintable(missing.join('\n')));
@@ -146,19 +147,20 @@ private:
     static QStringList keysIn(QString source)
     {
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
-        static const QRegularExpression place(
-            "(?<basic>Basic)?Language::(?:text|has|list|wordings)\\("
-            "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|Heads)|refuseField|checkFields)\\()"
-            "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
+        static const QRegularExpression place("(?<basic>Basic)?Language::(?:text|hasText|list|translations)\\("
+                                              "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|"
+                                              "ColumnHeaders)|rejectField|checkFields)\\()"
+                                              "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
         static const QRegularExpression token("\"((?:[^\"\\\\]|\\\\.)*)\"|'.'|[(){},]");
         static const QRegularExpression name("^(basic:)?[A-Za-z]\\w*$");
         static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
         static const QRegularExpression row(
-            "(?:\\brequired\\(|\\.(?:caption|question|refusal|success|unknown|gone|title|nothingFound) = "
+            "(?:\\brequired\\(|\\.(?:caption|question|refusalReason|successMessage|unknownCodeError|deletedError|title|"
+            "emptyText) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
 
-        static const QRegularExpression option("\\bisOn\\([^)]*\\)"); // the hotel names those
+        static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the hotel names those
         source.remove(comment).remove(option);
         QStringList keys;
         for (auto found = ending.globalMatch(source); found.hasNext();)
@@ -182,7 +184,7 @@ private:
         return keys;
     }
 
-    static QSet<QString> places(const QString &text)
+    static QSet<QString> placeholders(const QString &text)
     {
         static const QRegularExpression place("\\{\\d+\\}");
         QSet<QString> places;

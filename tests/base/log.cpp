@@ -14,7 +14,7 @@ class LogTest : public QObject
     Q_OBJECT
 
     // The lines of the files of a kind, each after the file's path.
-    static QString written(const QString &folder, const QString &kind)
+    static QString writtenLines(const QString &folder, const QString &kind)
     {
         QString text;
         for (QDirIterator files(folder, {kind + "??????????.log"}, QDir::Files, QDirIterator::Subdirectories);
@@ -27,18 +27,18 @@ class LogTest : public QObject
     }
 
 private Q_SLOTS:
-    void writesAFileAnHour()
+    void logRotatesHourly()
     {
         QTemporaryDir folder;
         LogUtil::start(folder.path(), 7);
         qCWarning(frontDesk, "Room 101 is taken");
         qCInfo(frontDesk).noquote() << "早班";
         SimpleLogger("EditBuyCardPayWnd").traceLog("paid");
-        const auto log = written(folder.path(), "");
+        const auto log = writtenLines(folder.path(), "");
         const QRegularExpression lines(R"(^log/(\d{6})/(\d\d)/\1\2\d\d\.log \d+/\d+/\d{4} [\d:]{8}\.\d{3} \[WARN\] )"
                                        R"(desk\.front Room 101 is taken\n.* \[INFO\] desk\.front 早班\n$)");
         QVERIFY2(lines.match(log).hasMatch(), qPrintable(log));
-        const auto own = written(folder.path(), "EditBuyCardPayWnd_");
+        const auto own = writtenLines(folder.path(), "EditBuyCardPayWnd_");
         QVERIFY2(own.contains(QRegularExpression(R"(\d{4}-\d\d-\d\d [\d:]{8} \d{3} \[EditBuyCardPayWnd\]paid\n$)")),
                  qPrintable(own));
     }

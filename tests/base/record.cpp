@@ -38,19 +38,19 @@ class RecordTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void knowsItsFieldsBaseFirst()
+    void baseClassFieldsComeFirst()
     {
         const auto &type = RecordType::of<Kingsize>();
         QCOMPARE(type.wireName, "com.example.Kingsize");
         QCOMPARE(type.fields.first().name, "id");
         QCOMPARE(type.fields.last().name, "width");
-        QCOMPARE(RecordType::named("com.example.Bed"), &RecordType::of<Bed>());
-        QCOMPARE(type.field("spares")->record(), &RecordType::of<Pillow>());
-        QCOMPARE(type.field("pillow")->record(), &RecordType::of<Pillow>());
+        QCOMPARE(RecordType::findByName("com.example.Bed"), &RecordType::of<Bed>());
+        QCOMPARE(type.field("spares")->recordType(), &RecordType::of<Pillow>());
+        QCOMPARE(type.field("pillow")->recordType(), &RecordType::of<Pillow>());
         QCOMPARE(type.field("nothing"), nullptr);
     }
 
-    void readsAndWritesByName()
+    void fieldsAreAccessibleByName()
     {
         QVariant bed = QVariant::fromValue(Bed{});
         QVERIFY(!value(bed, "pillow").isValid());
@@ -91,7 +91,7 @@ private Q_SLOTS:
         QVERIFY(a != b);
     }
 
-    void writesHeaderText()
+    void headerTextIsFormatted()
     {
         Bed bed;
         bed.id = 1234567;
@@ -108,7 +108,7 @@ private Q_SLOTS:
         QVERIFY(bed.name.isNull() && !bed.pillow && !bed.soft && bed.picture.isNull());
     }
 
-    void roundsMoneyAsItReads_data()
+    void moneyIsRoundedToShownCents_data()
     {
         QTest::addColumn<double>("amount");
         QTest::addColumn<QString>("text");
@@ -121,13 +121,13 @@ private Q_SLOTS:
         QTest::addRow("unset") << std::nan("") << "";
         QTest::addRow("too large") << 1e30 << "";
     }
-    void roundsMoneyAsItReads()
+    void moneyIsRoundedToShownCents()
     {
         QFETCH(double, amount);
         QTEST(Money(amount).toString(), "text");
     }
 
-    void takesWholeNumbersOfADatabase()
+    void integersFromDatabaseAreAccepted()
     {
         const auto bed = toRecord<Bed>(QVariantMap{{"id", qint64(7)}, {"price", qint64(388)}});
         QCOMPARE(bed.id, Num(7));

@@ -13,7 +13,7 @@ class StringUtilsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void tellsContentFromNothing_data()
+    void emptyTextsAreDetected_data()
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<bool>("empty");
@@ -23,14 +23,14 @@ private Q_SLOTS:
         QTest::addRow("null") << "null" << false << false;
         QTest::addRow("name") << " Li " << false << true;
     }
-    void tellsContentFromNothing()
+    void emptyTextsAreDetected()
     {
         QFETCH(QString, text);
         QTEST(isEmpty(text), "empty");
         QTEST(isNotEmpty(text), "notEmpty");
     }
 
-    void testsTypedText_data()
+    void typedTextIsValidated_data()
     {
         QTest::addColumn<Test>("test");
         QTest::addColumn<QStringList>("good");
@@ -47,7 +47,7 @@ private Q_SLOTS:
         row("card", isCardNo, {"VIP12345", "12345"}, {"VIP1234", "1a23456"});
         row("name", isName, {"Li Wei", "王小明"}, {"王Li", "abcdefghijklmnopqrstu"});
     }
-    void testsTypedText()
+    void typedTextIsValidated()
     {
         QFETCH(Test, test);
         QFETCH(QStringList, good);
@@ -58,7 +58,7 @@ private Q_SLOTS:
             QVERIFY2(!test(text), qPrintable(text));
     }
 
-    void changesTexts_data()
+    void textsAreConverted_data()
     {
         QTest::addColumn<QString>("result");
         QTest::addColumn<QString>("expected");
@@ -91,13 +91,13 @@ private Q_SLOTS:
         row(replaceTemplateAllByLinkBreak("a#nb"), "a\nb");
         row(remove("aXbx", "x", false), "ab");
     }
-    void changesTexts()
+    void textsAreConverted()
     {
         QFETCH(QString, result);
         QTEST(result, "expected");
     }
 
-    void writesAmountsInCapitals_data()
+    void amountsAreWrittenInChineseNumerals_data()
     {
         QTest::addColumn<double>("amount");
         QTest::addColumn<QString>("text");
@@ -114,7 +114,7 @@ private Q_SLOTS:
         row(-1, "负壹元整");
         row(1e12, "1000000000000");
     }
-    void writesAmountsInCapitals()
+    void amountsAreWrittenInChineseNumerals()
     {
         QFETCH(double, amount);
         QTEST(ChineseNumberLowerToUpper::conver(amount), "text");
@@ -123,7 +123,7 @@ private Q_SLOTS:
         Language::setLocale("zh_CN");
     }
 
-    void measures()
+    void textsAreCountedAndCompared()
     {
         QCOMPARE(trim(QString()).isNull(), false);
         QCOMPARE(countOf("aaa", "aa"), 1);

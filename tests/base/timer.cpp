@@ -7,14 +7,14 @@ class TimerTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void worksEverySoManyTicks()
+    void taskRunsAtItsInterval()
     {
         int done = 0;
-        TickJob job(3, [&] { ++done; });
+        PeriodicTask job(3, [&] { ++done; });
         for (int i = 0; i < 7; ++i)
             job.tick();
         QCOMPARE(done, 2);
-        job.setEvery(2);
+        job.setInterval(2);
         job.tick();
         QCOMPARE(done, 3);
     }
@@ -22,8 +22,8 @@ private Q_SLOTS:
     void ticksOnceWhileStarted()
     {
         int done = 0, alone = 0;
-        TickJob job(1, [&] { ++done; });
-        auto gone = std::make_unique<TickJob>(1, [&] { ++alone; });
+        PeriodicTask job(1, [&] { ++done; });
+        auto gone = std::make_unique<PeriodicTask>(1, [&] { ++alone; });
         job.start();
         job.start();
         gone->start();

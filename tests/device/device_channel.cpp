@@ -1,7 +1,7 @@
 #include "base/program/log.h"
 #include "base/text/language.h"
 #include "device/commands.h"
-#include "device/police_reports.h"
+#include "device/police_report_queue.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "practice_devices.h"
@@ -35,7 +35,7 @@ class DeviceChannelTest : public QObject
     {
         EncryptedLocalStoreUtil::setItem(QLatin1String("fserver_") + device, address);
     }
-    static QString nobodyThere()
+    static QString unusedAddress()
     {
         QTcpServer server;
         server.listen(QHostAddress::LocalHost);
@@ -48,7 +48,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         LogUtil::start(folder.path(), 7);
         Language::setLocale("en_US");
-        DeviceChannel::pause = std::chrono::milliseconds(20);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
     }
     void init()
     {
@@ -58,12 +58,12 @@ private Q_SLOTS:
             setAddress(device, QString("127.0.0.1:%1").arg(devices->serverPort()));
     }
 
-    void devicesAnswer_data()
+    void devicesReply_data()
     {
         QTest::addColumn<DeviceCommand>("command");
         QTest::addColumn<QString>("arrives"); // "*" stands for anything
         QTest::addColumn<QString>("answer");
-        const Workplace desk{2, 9, 5, "FD1", "LIN"};
+        const CommandOrigin desk{2, 9, 5, "FD1", "LIN"};
         DoorCardJob card;
         card.rmno = card.lockNo = "0302";
         card.cardType = "true";
@@ -91,7 +91,7 @@ private Q_SLOTS:
                                 << "213|LIN|10001|5|RC||||null||fileupload|2|9|config|config|config|Mivo"
                                 << "213|SUCCESS|*";
     }
-    void devicesAnswer()
+    void devicesReply()
     {
         QFETCH(DeviceCommand, command);
         QFETCH(QString, arrives);
@@ -99,7 +99,7 @@ private Q_SLOTS:
         Screen screen(command.channel);
         QVERIFY(screen.device.send(command));
         QTRY_COMPARE(screen.heard.size(), 1);
-        QCOMPARE(devices->received, QStringList{arrives});
+        QCOMPARE(devices->receivedCommands, QStringList{arrives});
         const auto pattern = QRegularExpression::escape(answer).replace("\\*", ".*");
         QVERIFY2(QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(screen.heard[0]).hasMatch(),
                  qPrintable(screen.heard[0]));
@@ -107,7 +107,7 @@ private Q_SLOTS:
     }
 
     // Bills read dates in a long form, with the workstation's own time zone.
-    void datesSayWhereTheyAre()
+    void billDatesIncludeTimeZone()
     {
         const QDateTime date(QDate(2024, 5, 3), QTime(14, 5));
         const auto bill = printBill({}, {"RC", "10001", {}, {}, {{"arr", date}}, "C"}).fields.join('|');
@@ -115,7 +115,7 @@ private Q_SLOTS:
         QVERIFY2(bill.contains(expected), qPrintable(bill));
     }
 
-    void troubles_data()
+    void deviceFailuresAreReportedOnce_data()
     {
         QTest::addColumn<QString>("heard");
         QTest::addColumn<QString>("error");
@@ -126,37 +126,37 @@ private Q_SLOTS:
         QTest::newRow("close") << ""
                                << "The device gateway Kestrin has closed the connection. Restart Kestrin.";
     }
-    void troubles()
+    void deviceFailuresAreReportedOnce()
     {
         QFETCH(QString, heard);
         QFETCH(QString, error);
         Screen screen(DOORCARD);
         screen.device.send(doorCard("30"));
         QTRY_COMPARE(screen.heard.size(), 1);
-        devices->tell(DOORCARD, QTest::currentDataTag());
+        devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
         screen.device.send(doorCard("20"));
         QTRY_COMPARE(screen.heard.value(1) + screen.errors.value(0), heard + error);
         // Once told, the command neither comes again nor does the message.
         QTest::qWait(150);
-        QCOMPARE(devices->received, QStringList({"206|30", "206|20"}));
+        QCOMPARE(devices->receivedCommands, QStringList({"206|30", "206|20"}));
         QCOMPARE(screen.heard.size() + screen.errors.size(), 2);
-        devices->tell(DOORCARD, "works");
+        devices->setSimulatedState(DOORCARD, "works");
         screen.device.send(doorCard("20"));
         QTRY_COMPARE(screen.heard.last(), "206|FAILED|20|空白卡");
     }
 
-    void aDeadGatewayIsToldOnceAndHoldsNobodyUp()
+    void unreachableGatewayIsReportedOnce()
     {
-        setAddress("scan", nobodyThere());
+        setAddress("scan", unusedAddress());
         setAddress("ps", "config");
-        DeviceChannel::pause = std::chrono::milliseconds(300);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(300);
         Screen scanner(SCAN), encoder(DOORCARD), police(POLICE);
         scanner.device.send(scanIdCard());
         scanner.device.send(scanIdCardPic("1"));
         encoder.device.send(doorCard("20"));
         QTRY_COMPARE(encoder.heard.size(), 1);
         QCOMPARE(scanner.errors, QStringList());
-        DeviceChannel::pause = std::chrono::milliseconds(20);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         QTRY_COMPARE(scanner.errors,
                      QStringList{"Couldn't reach the device gateway 127.0.0.1:101. Check whether it is running."});
         QTest::qWait(150);
@@ -165,13 +165,13 @@ private Q_SLOTS:
         QTRY_COMPARE(police.errors, QStringList{"This device has no address yet. Enter it in the device settings."});
     }
 
-    void aGatewayThatTalksNonsenseIsLeft_data()
+    void invalidReplyClosesConnection_data()
     {
         QTest::addColumn<QByteArray>("nonsense");
         QTest::addRow("no text") << QByteArray(1'000'000, 'x');
         QTest::addRow("a text of gigabytes") << QByteArray("C999999999:x");
     }
-    void aGatewayThatTalksNonsenseIsLeft()
+    void invalidReplyClosesConnection()
     {
         QFETCH(QByteArray, nonsense);
         QTcpServer babbler;
@@ -189,7 +189,7 @@ private Q_SLOTS:
         QCOMPARE(scanner.heard, QStringList());
     }
 
-    void aCommandWaitsForAGatewayThatIsStillStarting()
+    void commandIsRetriedWhileGatewayStarts()
     {
         const auto port = devices->serverPort();
         devices->close();
@@ -201,7 +201,7 @@ private Q_SLOTS:
         QVERIFY(devices->listen(QHostAddress::LocalHost, port));
         QTRY_COMPARE(screen.heard.size(), 1);
         QCOMPARE(sent, 1);
-        QCOMPARE(devices->received.size(), 1);
+        QCOMPARE(devices->receivedCommands.size(), 1);
         QCOMPARE(screen.errors, QStringList());
     }
 
@@ -216,21 +216,21 @@ private Q_SLOTS:
             QTRY_COMPARE(above.heard.size(), 1);
             QVERIFY(above.heard[0].startsWith("208|SUCCESS|3"));
             QCOMPARE(below.heard.size(), 1);
-            DeviceChannel::pause = std::chrono::milliseconds(100);
+            DeviceChannel::commandInterval = std::chrono::milliseconds(100);
             below.device.send(memCard("4"));
             below.device.send(memCard("4"));
             above.device.send(memCard("3", "dropped"));
         }
         QTRY_COMPARE(below.heard.size(), 3);
-        DeviceChannel::pause = std::chrono::milliseconds(20);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         QCOMPARE(below.heard.last(), "208|SUCCESS|4|new card");
-        QCOMPARE(devices->received.filter("dropped"), QStringList());
-        QCOMPARE(devices->received.count("close"), 1);
+        QCOMPARE(devices->receivedCommands.filter("dropped"), QStringList());
+        QCOMPARE(devices->receivedCommands.count("close"), 1);
     }
 
-    void commandsLeaveOneAfterTheOther()
+    void commandsAreSentInSequence()
     {
-        DeviceChannel::pause = std::chrono::milliseconds(120);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(120);
         Screen encoder(DOORCARD), reader(MEMCARD);
         QList<qint64> times;
         QElapsedTimer clock;
@@ -240,7 +240,7 @@ private Q_SLOTS:
         encoder.device.send(doorCard("20"), sent);
         reader.device.send(memCard("4"), sent);
         QTRY_COMPARE(times.size(), 3);
-        DeviceChannel::pause = std::chrono::milliseconds(20);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         for (const int i : {1, 2})
             QVERIFY2(times[i] - times[i - 1] > 100, qPrintable(QString::number(times[i] - times[i - 1])));
     }
@@ -255,7 +255,7 @@ private Q_SLOTS:
         QCOMPARE(refused, R"(The text must not contain "|".)");
         screen.device.send(memCard("3", "secret record"));
         QTRY_COMPARE(screen.heard.size(), 1);
-        QCOMPARE(devices->received.size(), 1);
+        QCOMPARE(devices->receivedCommands.size(), 1);
 
         QString log;
         for (QDirIterator files(folder.path(), {"kestrin_*.log"}, QDir::Files, QDirIterator::Subdirectories);
@@ -269,38 +269,38 @@ private Q_SLOTS:
         QVERIFY(!log.contains("secret") && !log.contains("A37C05D9E2B4") && !log.contains("周敏"));
     }
 
-    void policeReportsWaitUntilTheyCanLeave()
+    void policeReportsAreQueuedWhileOffline()
     {
-        PoliceReports::retryAfter = std::chrono::milliseconds(50);
-        auto *queue = PoliceReports::queue();
+        PoliceReportQueue::retryInterval = std::chrono::milliseconds(50);
+        auto *queue = PoliceReportQueue::instance();
         QStringList errors, refused, sent;
-        connect(queue, &PoliceReports::failed, this, [&](const QString &error) { errors += error; });
-        connect(queue, &PoliceReports::refused, this,
+        connect(queue, &PoliceReportQueue::failed, this, [&](const QString &error) { errors += error; });
+        connect(queue, &PoliceReportQueue::rejected, this,
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {
             PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
             return queue->add(
                 report, {this, [&sent, name](bool hasLeft) { sent += hasLeft ? QStringList{name} : QStringList(); }});
         };
-        devices->tell(POLICE, "off");
+        devices->setSimulatedState(POLICE, "off");
         QVERIFY(report("a") && report("b") && report("a") && !report("|"));
-        QTRY_VERIFY(devices->received.size() >= 3);
+        QTRY_VERIFY(devices->receivedCommands.size() >= 3);
         QCOMPARE(errors, QStringList{"服务未开启"});
-        QCOMPARE(queue->waiting(), 2);
+        QCOMPARE(queue->pendingCount(), 2);
         QCOMPARE(sent, QStringList());
-        devices->tell(POLICE, "works");
+        devices->setSimulatedState(POLICE, "works");
         QTRY_COMPARE(sent, QStringList({"a", "b"}));
-        devices->tell(POLICE, "fail");
+        devices->setSimulatedState(POLICE, "fail");
         report("c");
         QTRY_COMPARE(refused, QStringList{"c设备故障"});
-        devices->tell(POLICE, "close");
+        devices->setSimulatedState(POLICE, "close");
         report("d");
         QTRY_COMPARE(refused.value(1), "d" + Language::text("intsocket_closed"));
-        QCOMPARE(queue->waiting(), 0);
+        QCOMPARE(queue->pendingCount(), 0);
         QCOMPARE(sent.size(), 2);
     }
 
-    void aNewAddressHoldsAtOnce()
+    void changedAddressIsUsedImmediately()
     {
         Screen screen(PRINT);
         screen.device.send(printFile("first"));

@@ -1,4 +1,4 @@
-#include "own_codes.h"
+#include "code_fixtures.h"
 
 #include "device/scan.h"
 
@@ -13,10 +13,10 @@ class ScanTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void framesArriveInPieces()
+    void splitFramesAreReassembled()
     {
         const QStringList texts{"101|SUCCESS|周敏", "206|SUCCESS|20|a|b|c", "😀C9:"};
-        auto bytes = "lost" + frame(texts[0]) + "C0:" + frame(texts[1]) + frame(texts[2]);
+        auto bytes = "lost" + encodeFrame(texts[0]) + "C0:" + encodeFrame(texts[1]) + encodeFrame(texts[2]);
         QVERIFY(bytes.contains("C14:101|"));
         QCOMPARE(FrameReader().read(bytes), texts);
         FrameReader reader;
@@ -26,7 +26,7 @@ private Q_SLOTS:
         QCOMPARE(read, texts);
     }
 
-    void readsGuests()
+    void scannedGuestsAreParsed()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
@@ -35,9 +35,9 @@ private Q_SLOTS:
                                                {"race", "HU", "回族"},
                                                {"idcode", "01", "身份证"},
                                                {"idcode", "02", "护照"}})
-            addCode<CodeBase>({{"parentCode", list}, {"code", code}, {"descript", name}});
+            insertCode<CodeBase>({{"parentCode", list}, {"code", code}, {"descript", name}});
         for (const auto &[code, name] : {std::pair("GQ", "赤道几内亚"), {"GN", "几内亚"}})
-            addCode<CodeCountry>({{"code", code}, {"descript", name}});
+            insertCode<CodeCountry>({{"code", code}, {"descript", name}});
 
         const auto guests = MasterUtil::restrutScanData(
             {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"

@@ -1,4 +1,4 @@
-#include "hotel/bill/bill_edition.h"
+#include "hotel/bill/bill_correction.h"
 #include "hotel/bill/signature.h"
 
 #include <QTest>
@@ -17,67 +17,67 @@ class BillsTest : public QObject
         ReportPages report;
         report.pageCount = 4;
         report.pages = {{2, {{}, place}}, {3, {}}};
-        return report.write();
+        return report.toXml();
     }
 
 private Q_SLOTS:
-    void pagesComeAsTheyWereWritten()
+    void pagesSurviveSerialization()
     {
         const auto text = pages({{"serviceId", "7"}});
         QVERIFY(text.contains("hyperlinkAnchor=\"GUEST_SIGN\""));
-        const auto report = ReportPages::read(text);
+        const auto report = ReportPages::fromXml(text);
         QVERIFY(report);
-        QCOMPARE(report->write(), text);
+        QCOMPARE(report->toXml(), text);
         QCOMPARE(report->pages[2][1].content, "<b> & ]]> \n签名");
         for (const auto *broken : {"", "noupdate", "<report><page>", "<report pageWidth='595'/>"})
-            QVERIFY2(!ReportPages::read(broken), broken);
+            QVERIFY2(!ReportPages::fromXml(broken), broken);
     }
 
-    void onlyMissingPagesAreAskedFor()
+    void onlyMissingPagesAreRequested()
     {
-        auto report = *ReportPages::read(pages({}));
-        using Window = ReportPages::Window;
-        QCOMPARE(report.missing(2), std::nullopt);
-        QCOMPARE(report.missing(4), std::nullopt);
-        QVERIFY(report.missing(0) == Window({0, 1}));
+        auto report = *ReportPages::fromXml(pages({}));
+        using Window = ReportPages::PageRange;
+        QCOMPARE(report.pagesToFetch(2), std::nullopt);
+        QCOMPARE(report.pagesToFetch(4), std::nullopt);
+        QVERIFY(report.pagesToFetch(0) == Window({0, 1}));
         ReportPages first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
-        report.add(first);
-        QVERIFY(report.missing(1) == Window({0, 2})); // between those that are here
+        report.merge(first);
+        QVERIFY(report.pagesToFetch(1) == Window({0, 2})); // between those that are here
     }
 
-    void aSignatureNeedsItsPlace_data()
+    void missingSignatureAnchorIsReported_data()
     {
         QTest::addColumn<QString>("missing");
-        for (const auto *name : SignAnchor::names)
+        for (const auto *name : SignAnchor::requiredParameters)
             QTest::addRow("%s", name) << name;
     }
-    void aSignatureNeedsItsPlace()
+    void missingSignatureAnchorIsReported()
     {
         QFETCH(QString, missing);
         QVariantMap all;
-        for (const auto *name : SignAnchor::names)
+        for (const auto *name : SignAnchor::requiredParameters)
             all[name] = "20";
-        QCOMPARE(SignAnchor::read(pages(all)).error, QString());
-        QCOMPARE(SignAnchor::read(pages(all)).extraFlagIndex(), 20);
-        QVERIFY(SignAnchor::read(pages(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
+        QCOMPARE(SignAnchor::fromXml(pages(all)).error, QString());
+        QCOMPARE(SignAnchor::fromXml(pages(all)).extraFlagIndex(), 20);
+        QVERIFY(SignAnchor::fromXml(pages(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
         all[missing] = "";
-        QVERIFY(SignAnchor::read(pages(all)).error.endsWith(missing));
+        QVERIFY(SignAnchor::fromXml(pages(all)).error.endsWith(missing));
     }
 
-    void aCorrectedBillAddsUp()
+    void correctedBillRecomputesSums()
     {
-        using namespace BillEdition;
-        QCOMPARE(statement("select 1 where 1=1 UNION select 2 where 1=1", "a.id = 3"), "select 1 where a.id = 3 ");
-        QCOMPARE(statement("select 1", ""), QString());
+        using namespace BillCorrection;
+        QCOMPARE(linesSql("select 1 where 1=1 UNION select 2 where 1=1", "a.id = 3"), "select 1 where a.id = 3 ");
+        QCOMPARE(linesSql("select 1", ""), QString());
         const QVariantList row{"807", QDateTime(), "1000", "房费", QDateTime(), 10.004, 0};
-        auto bill = lines("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
-        QCOMPARE(sums(bill), Sums({10.0, 5.5}));
-        QCOMPARE(sums(lines("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
+        auto bill = parseLines("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
+        QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
+        QCOMPARE(sumLines(parseLines("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
         QVERIFY(!newLine("resBill").contains("date"));
         bill << newLine("checkoutBill");
-        QCOMPARE(sums(bill), Sums({10.0, 5.5}));
+        QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
     }
 };
 

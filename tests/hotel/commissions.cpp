@@ -7,7 +7,7 @@ class CommissionsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void earned_data()
+    void commissionFollowsItsRule_data()
     {
         QTest::addColumn<QVariantMap>("rule");
         QTest::addColumn<double>("nights");
@@ -25,7 +25,7 @@ private Q_SLOTS:
         row("at most", {{"rate", 10}, {"highest", 25}}, 9, 25);
         row("the nights of the stay", {{"rate", 10}}, 0, 20);
     }
-    void earned()
+    void commissionFollowsItsRule()
     {
         QFETCH(QVariantMap, rule);
         QFETCH(double, nights);
@@ -35,10 +35,10 @@ private Q_SLOTS:
         record.dep = QDateTime({2026, 5, 3}, {12, 0});
         record.nights = nights;
         record.realRate = 400;
-        QCOMPARE(CommissionRule::earned(toRecord<CodeCmsDetail>(rule), record).amount, Money(amount));
+        QCOMPARE(CommissionRule::calculate(toRecord<CodeCmsDetail>(rule), record).amount, Money(amount));
     }
 
-    void whatIsNotIncludedEarnsNothing()
+    void excludedChargesEarnNoCommission()
     {
         CmsList record;
         record.nights = 2;
@@ -46,14 +46,14 @@ private Q_SLOTS:
         record.rmFeeSrv = 40;
         record.rmFeePack = 60;
         CodeCmsDetail rule;
-        rule.rmrateMode = CommissionRule::Share;
+        rule.rmrateMode = CommissionRule::Percentage;
         rule.rate = 0.1;
-        QCOMPARE(CommissionRule::earned(rule, record).amount, Money(60));
+        QCOMPARE(CommissionRule::calculate(rule, record).amount, Money(60));
         rule.isIncPkg = "T";
-        QCOMPARE(CommissionRule::earned(rule, record).amount, Money(72));
+        QCOMPARE(CommissionRule::calculate(rule, record).amount, Money(72));
     }
 
-    void levelsCountWhatCameBefore()
+    void commissionLevelCountsEarlierNights()
     {
         CmsList record;
         record.nights = 2;
@@ -61,11 +61,11 @@ private Q_SLOTS:
         rule.rate = 10;
         rule.amount1 = 5;
         rule.rate1 = 20;
-        QCOMPARE(CommissionRule::earned(rule, record, {record}).amount, Money(20));
-        QCOMPARE(CommissionRule::earned(rule, record, {record, record}).amount, Money(40));
+        QCOMPARE(CommissionRule::calculate(rule, record, {record}).amount, Money(20));
+        QCOMPARE(CommissionRule::calculate(rule, record, {record, record}).amount, Money(40));
     }
 
-    void periods()
+    void periodFollowsItsMode()
     {
         CodeCms code;
         code.dateBegin = QDateTime({2026, 3, 9}, {});
@@ -84,9 +84,9 @@ private Q_SLOTS:
     void aPaidRecordStaysPaid()
     {
         for (const auto *to : {"I", "A", "X", "O"})
-            QVERIFY2(!CommissionStep::leads("O", to), to);
-        QVERIFY(!CommissionStep::leads("I", "O")); // nobody has audited it
-        QVERIFY(!CommissionStep::leads("X", "A"));
+            QVERIFY2(!CommissionTransition::isAllowed("O", to), to);
+        QVERIFY(!CommissionTransition::isAllowed("I", "O")); // nobody has audited it
+        QVERIFY(!CommissionTransition::isAllowed("X", "A"));
     }
 };
 

@@ -1,6 +1,6 @@
 #include "base/text/language.h"
-#include "hotel/doorcard/card_reply.h"
-#include "hotel/doorcard/card_rules.h"
+#include "hotel/doorcard/door_card_rules.h"
+#include "hotel/doorcard/encoder_reply.h"
 
 #include <QTest>
 
@@ -32,12 +32,12 @@ class DoorCardsTest : public QObject
 private Q_SLOTS:
     void initTestCase() { Language::setLocale("en_US"); }
 
-    void replies_data()
+    void encoderRepliesAreParsed_data()
     {
         QTest::addColumn<EncoderLink>("link");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("meaning"); // done, lock, end, whose card
-        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::Special;
+        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::StaffGateway;
         const QString error = Language::text("instruct_error");
         QTest::newRow("written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
                                  << "1 0301 29.23:59:59 C9 ";
@@ -60,19 +60,19 @@ private Q_SLOTS:
         QTest::newRow("neither") << gateway << "206|MAYBE|10" << error;
         QTest::newRow("nothing") << gateway << "" << Language::text("interface_no_data");
     }
-    void replies()
+    void encoderRepliesAreParsed()
     {
         QFETCH(EncoderLink, link);
         QFETCH(QString, text);
-        const auto reply = CardReply::of(text, link);
+        const auto reply = EncoderReply::parse(text, link);
         const auto meaning = reply.isDone ? QStringList{"1", reply.lockNo, reply.end.toString("d.HH:mm:ss"),
-                                                        reply.cardNo, reply.physicalNo + reply.stay + reply.mark}
+                                                        reply.cardNo, reply.physicalNo + reply.stay + reply.uniqueFlag}
                                                 .join(' ')
                                           : reply.reason;
         QTEST(meaning, "meaning");
     }
 
-    void newCardsAndCopies()
+    void laterCardsOfRoomAreCopies()
     {
         QList<DoorcardMakeDto> cards{card("101"), card("101"), card("102"), card("11", 1), card("1")};
         prepareCards(cards, {}, at(1, 16));
@@ -81,8 +81,8 @@ private Q_SLOTS:
         chooseNewCard(cards, 1, {}, at(1, 16));
         QCOMPARE(kinds(cards), "101copy 101new 102new 11copy 1new");
 
-        CardRules oneARoom;
-        oneARoom.oneARoom = true;
+        DoorCardRules oneARoom;
+        oneARoom.oneRowPerRoom = true;
         cards = {card("101", 1), card("101", 2), card("102")};
         prepareCards(cards, oneARoom, at(1, 16));
         QCOMPARE(kinds(cards), "101copy 102new");
@@ -95,19 +95,19 @@ private Q_SLOTS:
 
         // Another new card would lock out who has one, be it of this list, among joined guests, or known to the books.
         for (const bool isDirect : {false, true}) {
-            CardRules rules;
-            rules.isDirect = isDirect;
+            DoorCardRules rules;
+            rules.usesDirectEncoder = isDirect;
             cards = {card("101"), card("101", 1)};
             prepareCards(cards, rules, at(1, 16));
             QCOMPARE(kinds(cards), "101copy 101copy");
-            cards = joinedByRoom({card("101"), card("101", 1), card("102"), card("103")});
+            cards = mergeGuestsByRoom({card("101"), card("101", 1), card("102"), card("103")});
             cards[2].cardType = false;
             prepareCards(cards, rules, at(1, 16));
             QCOMPARE(kinds(cards), "101copy 102new 103copy");
         }
     }
 
-    void times_data()
+    void cardValidityFollowsRules_data()
     {
         QTest::addColumn<bool>("direct");
         QTest::addColumn<bool>("fromNow");
@@ -119,17 +119,17 @@ private Q_SLOTS:
         QTest::newRow("not set") << false << true << -1 << at(1, 14);
         QTest::newRow("direct, not set") << true << true << -1 << at(1, 16);
     }
-    void times()
+    void cardValidityFollowsRules()
     {
         QFETCH(int, early);
-        CardRules rules;
+        DoorCardRules rules;
         QFETCH(bool, direct);
         QFETCH(bool, fromNow);
-        rules.isDirect = direct;
-        rules.fromNow = fromNow;
+        rules.usesDirectEncoder = direct;
+        rules.startsNow = fromNow;
         if (early >= 0)
-            rules.early = early;
-        rules.later = 60;
+            rules.minutesBeforeArrival = early;
+        rules.minutesAfterDeparture = 60;
         QList<DoorcardMakeDto> cards{card("101")};
         prepareCards(cards, rules, at(1, 16));
         QTEST(cards[0].arr, "begin");
@@ -137,17 +137,17 @@ private Q_SLOTS:
         QCOMPARE(cards[0].masterDep, at(2, 12));
     }
 
-    void chosen()
+    void selectionDecidesWhichCardsAreMade()
     {
         QList<DoorcardMakeDto> cards{card("101"), card("102")};
         cards[0].adult = 3;
         cards[1].selected = false;
-        QCOMPARE(kinds(chosenCards(cards, true)), "101new 101copy 101copy");
-        QCOMPARE(kinds(chosenCards(cards, false)), "101new");
+        QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(kinds(selectedCards(cards, false)), "101new");
 
         // One for each guest who has none.
-        cards = joinedByRoom({card("101"), card("101"), card("102"), card("103"), card("103", 1)});
-        QCOMPARE(kinds(chosenCards(cards, true)), "101new 101copy 102new 103copy");
+        cards = mergeGuestsByRoom({card("101"), card("101"), card("102"), card("103"), card("103", 1)});
+        QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

@@ -23,7 +23,7 @@ class FolioSummaryTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void readsTheServersText()
+    void serverSummaryIsParsed()
     {
         const auto sum = FolioSummary::of("500.00,2,300.00,1,-211.1,288.90");
         QCOMPARE(sum.deposit, Money(500));
@@ -32,35 +32,35 @@ private Q_SLOTS:
         QCOMPARE(FolioSummary::of("").balance, Money(0));
     }
 
-    void aZeroTooManyIsAskedAbout()
+    void unusuallyLargeAmountNeedsConfirmation()
     {
-        QVERIFY(Deposits::isUnusual(200.1, 2001));
-        QVERIFY(!Deposits::isUnusual(200.1, 2000.99));
+        QVERIFY(Deposits::isUnusualAmount(200.1, 2001));
+        QVERIFY(!Deposits::isUnusualAmount(200.1, 2000.99));
     }
 
-    void aHouseAccountHasNoPriceToCompare()
+    void houseAccountSkipsAmountCheck()
     {
         FMasterDto stay;
-        QVERIFY(Deposits::isUnusual(stay, 77));
+        QVERIFY(Deposits::isUnusualAmount(stay, 77));
         stay.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
-        QVERIFY(!Deposits::isUnusual(stay, 77));
+        QVERIFY(!Deposits::isUnusualAmount(stay, 77));
     }
 
-    void whatATerminalTookIsNoLongerHeld()
+    void capturedPreauthorisationIsNotHeld()
     {
         Accredit open;
         open.amount = 300;
         open.amountUse = 120;
         open.remark = "typed";
-        const auto taken = open.taken(80, "REF1", "20240105", "143000");
+        const auto taken = open.afterCapture(80, "REF1", "20240105", "143000");
         QCOMPARE(taken.amountUse, Money(200));
         QCOMPARE(taken.tag + taken.curExchgNo + taken.remark, "OREF1");
         QCOMPARE(taken.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
-        QCOMPARE(open.taken(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
-        QVERIFY(open.taken(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
+        QCOMPARE(open.afterCapture(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
+        QVERIFY(open.afterCapture(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
     }
 
-    void cardsGetTheirMoneyBack()
+    void refundGoesToPayingCard()
     {
         const auto reversal = [](const char *types, const char *channel = "") {
             QVariantList rows;
@@ -69,14 +69,14 @@ private Q_SLOTS:
             return CardReversal::of(rows);
         };
         QCOMPARE(reversal("ACZC").rows.size(), 3);
-        QVERIFY(reversal("ACZC").byHand);
-        QCOMPARE(reversal("ACC").question(), LanguageUtil::getMessage(Language::text("revoCheck_info3"), 1, 2));
-        QCOMPARE(reversal("CC").question(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
-        QVERIFY(reversal("Z").question().isEmpty());
-        QVERIFY(reversal("CA", "D").refused && !reversal("C", "D").refused);
+        QVERIFY(reversal("ACZC").needsManualReversal);
+        QCOMPARE(reversal("ACC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info3"), 1, 2));
+        QCOMPARE(reversal("CC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
+        QVERIFY(reversal("Z").confirmationText().isEmpty());
+        QVERIFY(reversal("CA", "D").hasIrreversiblePayment && !reversal("C", "D").hasIrreversiblePayment);
     }
 
-    void receivableEntriesComeTo()
+    void receivableEntryComputesOwedAmount()
     {
         ArAccount entry;
         entry.charge = "100";
@@ -85,7 +85,7 @@ private Q_SLOTS:
         entry.charge9 = "20";
         entry.pay9 = "5";
         QCOMPARE(entry.charged(), Money(100));
-        QCOMPARE(entry.owed(), Money(45));
+        QCOMPARE(entry.openAmount(), Money(45));
 
         QVariantList columns;
         for (int i = 0; i < 60; ++i)
@@ -103,7 +103,7 @@ private Q_SLOTS:
         QCOMPARE(shortAmount(-1234567.6), "-1234568");
     }
 
-    void addsUpExactlyAndByRoom()
+    void sumsAreExactPerRoom()
     {
         const QList<AccountTransRmDto> lines{line("802", "1001", "1", 0.1), line("801", "1001", "1", 0.2),
                                              line("801", "9001", "98", 0.3), line("#12", "1002", "", 288)};
@@ -118,38 +118,38 @@ private Q_SLOTS:
 
     void cardNumbersAreHidden()
     {
-        const auto shown = [](const char *remark) { return shownRemark(QVariantMap{{"taRemark", remark}}); };
+        const auto shown = [](const char *remark) { return displayRemark(QVariantMap{{"taRemark", remark}}); };
         QCOMPARE(shown("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
         QCOMPARE(shown("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
                  "****2222 700001 by wife");
         QCOMPARE(shown("paid by 703"), "paid by 703");
         // Whoever edits such a remark keeps the numbers without seeing them.
         const QString written = "6222000011112222; 6222000099992222";
-        QCOMPARE(unmaskedNumbers("by wife: " + maskedNumbers(written) + "!", written), "by wife: " + written + "!");
-        QCOMPARE(unmaskedNumbers("****2222", written), "6222000011112222");
-        QCOMPARE(unmaskedNumbers("gone", written), "gone");
+        QCOMPARE(restoreMaskedNumbers("by wife: " + maskNumbers(written) + "!", written), "by wife: " + written + "!");
+        QCOMPARE(restoreMaskedNumbers("****2222", written), "6222000011112222");
+        QCOMPARE(restoreMaskedNumbers("gone", written), "gone");
     }
 
     // Only what people remark is edited: a refund needs the rest as the terminal wrote it.
-    void whatTheTerminalWroteStays()
+    void editingRemarkKeepsTerminalData()
     {
         const char *data[] = {"A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223",
                               "预授权确认；6222000011112222(卡号)；金额43.00；", ""};
         for (const QString written : data)
             for (const QString remark : {"", "by wife; 43.00"}) {
-                const auto before = LineRemark::of(LineRemark{written, remark}.whole());
-                QCOMPARE(before.shown(), remark);
-                QCOMPARE(before.edited(remark), before.whole());
-                QVERIFY(before.whole().startsWith(written));
-                const auto after = LineRemark::of(before.edited("for 703"));
-                QCOMPARE(after.terminal, written);
-                QCOMPARE(after.typed, "for 703");
+                const auto before = LineRemark::of(LineRemark{written, remark}.fullText());
+                QCOMPARE(before.maskedText(), remark);
+                QCOMPARE(before.withEditedText(remark), before.fullText());
+                QVERIFY(before.fullText().startsWith(written));
+                const auto after = LineRemark::of(before.withEditedText("for 703"));
+                QCOMPARE(after.terminalText, written);
+                QCOMPARE(after.userText, "for 703");
             }
     }
 
     // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group
     // counts no line twice.
-    void aGroupStandsForItsOwnLines()
+    void selectedGroupMeansItsLines()
     {
         QList<AccountTransRmDto> lines{line("1000", "2020", "20", 5), line("801", "1000", "10", 300),
                                        line("802", "1000", "10", 200)};
@@ -157,7 +157,7 @@ private Q_SLOTS:
             lines[i].id = 77 + i;
         const auto ids = [&](const QVariantList &rows) {
             QList<int> ids;
-            for (const auto &line : chosenLines(lines, rows))
+            for (const auto &line : selectedLines(lines, rows))
                 ids.append(int(line.id.toId()));
             return ids;
         };

@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "remote/envelope.h"
+#include "remote/fake_http_server.h"
 #include "remote/remote_conn.h"
-#include "remote/tiny_server.h"
 
 #include <QTest>
 
@@ -12,30 +12,30 @@ class TestLanguageService : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void eachTextIsAskedForOnce()
+    void eachTextIsRequestedOnce()
     {
-        TinyServer server;
+        FakeHttpServer server;
         server.answer = [](const QByteArray &, const QByteArray &body) {
             const auto request = amf::unpack(body);
             const auto text = value(request.message, "body").toList().value(0).toString();
-            return TinyServer::page(amf::packAnswer(request, text == "标准间" ? "Standard room" : ""));
+            return FakeHttpServer::response(amf::packReply(request, text == "标准间" ? "Standard room" : ""));
         };
         RemoteConn::setEndpoint(server.url("amf"));
         Service::session_invalid = false;
 
         int arrived = 0;
-        const Reply<> count{this, [&] { ++arrived; }};
+        const Callback<> count{this, [&] { ++arrived; }};
         Language::setLocale("zh_CN");
-        QCOMPARE(LangFacadeService::translated("标准间", count), "标准间");
+        QCOMPARE(LangFacadeService::translate("标准间", count), "标准间");
         Language::setLocale("en_US");
         for (int cell = 0; cell < 3; ++cell)
-            QCOMPARE(LangFacadeService::translated("标准间", count), "标准间");
-        LangFacadeService::translated("A-101", count);
+            QCOMPARE(LangFacadeService::translate("标准间", count), "标准间");
+        LangFacadeService::translate("A-101", count);
         QTRY_COMPARE(arrived, 3);
-        QTRY_COMPARE(server.requests, 2);
-        QCOMPARE(LangFacadeService::translated("标准间", count), "Standard room");
-        QCOMPARE(LangFacadeService::translated("A-101", count), "A-101"); // has no translation
-        QCOMPARE(server.requests, 2);
+        QTRY_COMPARE(server.requestCount, 2);
+        QCOMPARE(LangFacadeService::translate("标准间", count), "Standard room");
+        QCOMPARE(LangFacadeService::translate("A-101", count), "A-101"); // has no translation
+        QCOMPARE(server.requestCount, 2);
     }
 };
 

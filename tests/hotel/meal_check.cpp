@@ -16,48 +16,49 @@ class MealCheckTest : public QObject
     }
 
 private Q_SLOTS:
-    void countsWhatIsLeft()
+    void remainingMealsAreCounted()
     {
         const char *const cases[][3] = {{"2", "1", "1"},  {"1.5", "", "1.5"}, {"30", "12", "18"},   {"", "", "0"},
                                         {"1", "2", "-1"}, {"x", "0", "NaN"},  {"0.3", "0.1", "0.2"}};
         for (const auto &[all, used, left] : cases)
-            QCOMPARE(mealsLeft(all, used), left);
-        QVERIFY(!(meal("x", "0").left() > 0));
+            QCOMPARE(remainingMeals(all, used), left);
+        QVERIFY(!(meal("x", "0").remainingPortions() > 0));
     }
 
-    void decides_data()
+    void mealIsGrantedOrRefused_data()
     {
         using Meals = QList<PackageBfDetail>;
         QTest::addColumn<Meals>("meals");
         QTest::addColumn<MealRules>("rules");
         QTest::addColumn<int>("next");
         const Meals none, two{meal("1", "1"), meal("2", "1")}, usedUp{meal("2", "2")}, gone{meal("1", "0", "O")};
-        const MealRules atOnce{.usesAtOnce = true}, byHand, onRoom{.usesAtOnce = true, .postsToRoom = true};
+        const MealRules atOnce{.usesPortionImmediately = true}, byHand,
+            onRoom{.usesPortionImmediately = true, .canChargeRoom = true};
         QTest::newRow("a portion is left") << two << atOnce << int(MealCheck::Use);
-        QTest::newRow("the window chooses") << two << byHand << int(MealCheck::Choose);
+        QTest::newRow("the window chooses") << two << byHand << int(MealCheck::ChoosePortions);
         QTest::newRow("has left, nobody asks") << gone << atOnce << int(MealCheck::Use);
-        QTest::newRow("has left") << gone << MealRules{.usesAtOnce = true, .asksWhoLeft = true}
-                                  << int(MealCheck::AskWhoLeft);
-        QTest::newRow("used up") << usedUp << atOnce << int(MealCheck::Refuse);
-        QTest::newRow("used up, offered") << usedUp << MealRules{.postsToRoom = true} << int(MealCheck::OfferToPay);
-        QTest::newRow("none") << none << atOnce << int(MealCheck::Refuse);
+        QTest::newRow("has left") << gone << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
+                                  << int(MealCheck::ConfirmDepartedGuest);
+        QTest::newRow("used up") << usedUp << atOnce << int(MealCheck::Reject);
+        QTest::newRow("used up, offered") << usedUp << MealRules{.canChargeRoom = true} << int(MealCheck::OfferToPay);
+        QTest::newRow("none") << none << atOnce << int(MealCheck::Reject);
         QTest::newRow("none, offered") << none << onRoom << int(MealCheck::OfferToPay);
-        QTest::newRow("none, by hand") << none << MealRules{.postsToRoom = true} << int(MealCheck::Show);
+        QTest::newRow("none, by hand") << none << MealRules{.canChargeRoom = true} << int(MealCheck::Show);
     }
-    void decides()
+    void mealIsGrantedOrRefused()
     {
         QFETCH(QList<PackageBfDetail>, meals);
         QFETCH(MealRules, rules);
         MealCheck check{.rmno = "301", .meals = meals};
-        QTEST(int(check.next(rules)), "next");
-        check.onlyShows = true;
-        QCOMPARE(check.next(rules), MealCheck::Show);
+        QTEST(int(check.nextStep(rules)), "next");
+        check.isInfoOnly = true;
+        QCOMPARE(check.nextStep(rules), MealCheck::Show);
     }
 
-    void offersWhatTheGroupKnows()
+    void paymentOptionsFollowHotelGroup()
     {
         const auto payment = [](bool group, bool room, bool points) {
-            return MealRules{.postsToRoom = room, .takesPoints = points, .isPointsGroup = group}.payment();
+            return MealRules{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}.payment();
         };
         QCOMPARE(payment(false, false, true), MealRules::Room);
         QCOMPARE(payment(false, false, false), MealRules::None);
@@ -66,12 +67,12 @@ private Q_SLOTS:
         QCOMPARE(payment(true, true, false), MealRules::Room);
     }
 
-    void aCardThatStaysIsOneGuest()
+    void cardLeftOnReaderCountsOnce()
     {
-        LaidCard reader;
+        CardChangeDetector reader;
         QVERIFY(reader.isNew("301") && !reader.isNew("301"));
         QVERIFY(reader.isNew("302") && reader.isNew("301"));
-        reader.takeAway();
+        reader.reset();
         QVERIFY(reader.isNew("301"));
     }
 };

@@ -28,7 +28,7 @@ private Q_SLOTS:
         CodeRatecode ratecode;
         ratecode.code = "WEEKEND";
         ratecode.market = "FIT";
-        const auto request = weekend().request(ratecode);
+        const auto request = weekend().toRequest(ratecode);
         QCOMPARE(request.ratecode + request.market + request.rmtypes, "WEEKENDFITDBL,TWN");
         QStringList days;
         for (const auto &detail : request.sDetails)
@@ -36,7 +36,7 @@ private Q_SLOTS:
         QCOMPARE(days.join(' '), "1=288.00 5=388.00 6=388.00");
     }
 
-    void aPreviewShowsThemInTheirPlaces()
+    void previewReplacesPricesOfItsDays()
     {
         QString shown;
         for (const auto &day : weekend().preview({{day(1, 12), "300"}, {day(3), "310"}}, day(1), 4))
@@ -45,13 +45,13 @@ private Q_SLOTS:
     }
 
     // Only a weekday of the period can give rooms away.
-    void freeNights()
+    void onlyWeekdaysInPeriodCanBeFree()
     {
         auto prices = weekend();
         prices.prices[2] = "0.00";
-        QVERIFY(!hasZero(prices.prices, prices.begin, prices.end));
+        QVERIFY(!hasZeroValue(prices.prices, prices.begin, prices.end));
         prices.prices[0] = "0.00";
-        QVERIFY(hasZero(prices.prices, prices.begin, prices.end));
+        QVERIFY(hasZeroValue(prices.prices, prices.begin, prices.end));
     }
 
     void aRateCodeIsValidOnItsFirstAndLastDay()
@@ -74,7 +74,7 @@ private Q_SLOTS:
 
     // Typed by day, saved by weekday: all weekends of a season are one request, and so are room types with equal
     // prices.
-    void aSheetIsSavedInFewRequests()
+    void equalPricesAreSavedInOneRequest()
     {
         const QDate friday(2024, 3, 1);
         PriceSheet sheet(friday, 28, {"DBL", "TWN", "SUI"});
@@ -86,12 +86,12 @@ private Q_SLOTS:
         for (int i = 0; i < 28; ++i)
             if (i % 7 < 2) // Friday and Saturday
                 for (int rmtype = 0; rmtype < 2; ++rmtype)
-                    sheet.set(i, rmtype, 388);
-        sheet.set(1, 1, 400); // costs that already
-        sheet.set(12, 2, 999);
+                    sheet.setPrice(i, rmtype, 388);
+        sheet.setPrice(1, 1, 400); // costs that already
+        sheet.setPrice(12, 2, 999);
         const auto written = [&] {
             QStringList all;
-            for (const auto &request : sheet.requests({})) {
+            for (const auto &request : sheet.saveRequests({})) {
                 QString days;
                 for (const auto &detail : request.sDetails)
                     days += ' ' + detail.week + '=' + detail.rate1;
@@ -102,15 +102,15 @@ private Q_SLOTS:
         };
         QCOMPARE(written(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
                                          "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
-        for (const auto &request : sheet.requests({}))
-            sheet.saved(request);
+        for (const auto &request : sheet.saveRequests({}))
+            sheet.markSaved(request);
         QVERIFY(!sheet.isChanged());
         QCOMPARE(sheet.price(0, 0), Money(388));
         QCOMPARE(sheet.price(1, 1), Money(400));
         QVERIFY(!sheet.price(2, 0).isSet());
     }
 
-    void aColleaguesPriceIsntOvertakenUnasked()
+    void conflictingPriceNeedsConfirmation()
     {
         const auto sheet = [](const Money &friday, const Money &saturday) {
             QList<CodeRatecodeDetail> prices(2);
@@ -124,18 +124,18 @@ private Q_SLOTS:
             return sheet;
         };
         auto typed = sheet(300, 300);
-        typed.set(0, 0, 320);
-        QVERIFY(!typed.isOvertaken(0, 0, sheet(300, 500)));
-        QVERIFY(!typed.isOvertaken(0, 0, sheet(320, 300)));
+        typed.setPrice(0, 0, 320);
+        QVERIFY(!typed.hasConflict(0, 0, sheet(300, 500)));
+        QVERIFY(!typed.hasConflict(0, 0, sheet(320, 300)));
         const auto now = sheet(600, 500);
-        QVERIFY(typed.isOvertaken(0, 0, now));
-        typed.giveWay(now);
+        QVERIFY(typed.hasConflict(0, 0, now));
+        typed.acceptServerPrices(now);
         QVERIFY(!typed.isChanged());
         QCOMPARE(typed.price(0, 0), Money(600));
         QCOMPARE(typed.price(1, 0), Money(500));
     }
 
-    void adjustmentsAreShownShort()
+    void adjustmentsAreSummarized()
     {
         CodeRatecodeDetailAdjustDto row;
         row.hotelDescript = "West Lake";
@@ -154,27 +154,27 @@ private Q_SLOTS:
         const auto chart = PriceChart::of({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
                                            QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
         QCOMPARE(chart.series, QStringList({"WEB", "BAR"}));
-        QCOMPARE(PriceChart::tip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
-        QCOMPARE(PriceChart::tip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
+        QCOMPARE(PriceChart::tooltip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
+        QCOMPARE(PriceChart::tooltip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
     }
 
-    void aStandstillIsSeenAfterAWhile()
+    void stalledSyncIsReported()
     {
-        for (const auto &[progress, end] : {std::pair("0.5", SyncStatus::Stopped), {"1.0", SyncStatus::Done}}) {
+        for (const auto &[progress, end] : {std::pair("0.5", SyncStatus::Stalled), {"1.0", SyncStatus::Done}}) {
             SyncStatus status;
             const auto answer = QString(progress) + ",17,rates,of today";
-            QList<SyncStatus::Light> lights;
+            QList<SyncStatus::Phase> lights;
             for (int i = 0; i < 4; ++i) {
-                status.take(answer);
-                lights += status.light;
+                status.update(answer);
+                lights += status.phase;
             }
-            QCOMPARE(lights, QList({SyncStatus::Moving, SyncStatus::Waiting, SyncStatus::Waiting, end}));
+            QCOMPARE(lights, QList({SyncStatus::Running, SyncStatus::Waiting, SyncStatus::Waiting, end}));
             QCOMPARE(status.text, "rates");
-            status.failed();
-            status.take(answer);
-            QCOMPARE(status.light, end);
-            status.take("0.5,18,prices");
-            QCOMPARE(status.light, SyncStatus::Moving);
+            status.setUnknown();
+            status.update(answer);
+            QCOMPARE(status.phase, end);
+            status.update("0.5,18,prices");
+            QCOMPARE(status.phase, SyncStatus::Running);
         }
     }
 };

@@ -1,4 +1,4 @@
-#include "own_codes.h"
+#include "code_fixtures.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -11,7 +11,7 @@
 #include <QTest>
 
 // For whom a stay is priced: a company or a member.
-class RatePartners : public QObject
+class RatePartnersTest : public QObject
 {
     Q_OBJECT
 
@@ -24,7 +24,7 @@ private Q_SLOTS:
         Service::hotelIds = [] { return HotelIds(2, 9); };
     }
 
-    void companies_data()
+    void companySearchBuildsCondition_data()
     {
         QTest::addColumn<QString>("kinds");
         QTest::addColumn<QString>("typed");
@@ -44,7 +44,7 @@ private Q_SLOTS:
                                << "(b.id = 'Green' OR b.name LIKE '%Green%' OR a.manual_no LIKE '%Green%' OR b.name2 "
                                   "LIKE '%Green%') AND (";
     }
-    void companies()
+    void companySearchBuildsCondition()
     {
         QFETCH(QString, kinds);
         QFETCH(QString, typed);
@@ -56,7 +56,7 @@ private Q_SLOTS:
         QVERIFY(MivoUtil::companyCondition(kinds, typed, true).contains("a.hotel_id = 0"));
     }
 
-    void cards_data()
+    void invalidMemberCardIsRefused_data()
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<int>("begins");
@@ -70,7 +70,7 @@ private Q_SLOTS:
         QTest::addRow("expired") << "I" << -10 << -1 << "list_mem_has_end";
         QTest::addRow("not yet") << "I" << 1 << 10 << "card_not_yet_valid";
     }
-    void cards()
+    void invalidMemberCardIsRefused()
     {
         QFETCH(QString, sta);
         QFETCH(int, begins);
@@ -83,9 +83,9 @@ private Q_SLOTS:
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
                                                                          DateUtils::formatDate(day(begins)));
         setOption("member", "validate_card_date", "T");
-        QCOMPARE(MivoUtil::cardFault(card, now), expected);
+        QCOMPARE(MivoUtil::cardError(card, now), expected);
         setOption("member", "validate_card_date", "F");
-        QCOMPARE(MivoUtil::cardFault(card, now), fault == "list_mem_has_end" ? QString() : expected);
+        QCOMPARE(MivoUtil::cardError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
     void aLevelGrantsSeveralValues()
@@ -99,5 +99,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_GUILESS_MAIN(RatePartners)
+QTEST_GUILESS_MAIN(RatePartnersTest)
 #include "rate_partners.moc"

@@ -18,7 +18,7 @@ class ReceivablesTest : public QObject
         (amount < 0 ? entry.pay : entry.charge) = Money(std::abs(amount)).toString();
         return entry;
     }
-    static QString told(const WriteOff &writeOff)
+    static QString describe(const WriteOff &writeOff)
     {
         QStringList pairs;
         for (const auto &pair : writeOff.pairs())
@@ -38,57 +38,57 @@ private Q_SLOTS:
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldest();
-        QCOMPARE(told(writeOff), ""); // no payment was chosen
+        QCOMPARE(describe(writeOff), ""); // no payment was chosen
 
-        writeOff.use(0, true);
+        writeOff.setUsed(0, true);
         writeOff.coverOldest();
-        QCOMPARE(told(writeOff), "1<4:500 2<4:200");
-        writeOff.use(1, true);
-        QCOMPARE(writeOff.rest(), Money(40));
+        QCOMPARE(describe(writeOff), "1<4:500 2<4:200");
+        writeOff.setUsed(1, true);
+        QCOMPARE(writeOff.remaining(), Money(40));
         writeOff.cover(2, 500);
-        QCOMPARE(told(writeOff), "1<4:500 2<4:200 3<5:40");
+        QCOMPARE(describe(writeOff), "1<4:500 2<4:200 3<5:40");
         writeOff.cover(0, 0);
         writeOff.cover(1, 1000);
         QCOMPARE(writeOff.covered(1), Money(400)); // no more than is open
-        writeOff.use(0, false);
-        QCOMPARE(told(writeOff), "2<5:40");
-        QCOMPARE(writeOff.rest(), Money(0));
+        writeOff.setUsed(0, false);
+        QCOMPARE(describe(writeOff), "2<5:40");
+        QCOMPARE(writeOff.remaining(), Money(0));
     }
 
-    void aPartLeavesTheRestOpen()
+    void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
             auto one = entry(1, amount);
             one.writeOff(amount / 2);
-            QCOMPARE(one.owed(), Money(amount / 2));
+            QCOMPARE(one.openAmount(), Money(amount / 2));
             one.writeOff(-amount / 2);
-            QCOMPARE(one.owed(), Money(amount));
+            QCOMPARE(one.openAmount(), Money(amount));
         }
     }
 
-    void whatTheAccountAllows()
+    void accountStateLimitsActions()
     {
         ReceivableView view;
         view.account.id = "803";
         view.account.sta = "I";
         view.account.balance = "0.00";
-        QVERIFY(!view.mayClose()); // before the hotel has answered
-        view.isListed = true;
+        QVERIFY(!view.canClose()); // before the hotel has answered
+        view.isLoaded = true;
         for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
             view.account.balance = balance;
-            QVERIFY2(view.mayClose() == mayClose, balance);
+            QVERIFY2(view.canClose() == mayClose, balance);
         }
         view.entries = {entry(3, 500), entry(2, -500), entry(4, 500)};
-        QCOMPARE(view.owedSince(), QDate(2026, 5, 3));
-        QCOMPARE(view.whyNotWrittenOff(), "");
-        QCOMPARE(view.whyNotTransferred(), "select_effect_account");
+        QCOMPARE(view.oldestDebtDate(), QDate(2026, 5, 3));
+        QCOMPARE(view.writeOffError(), "");
+        QCOMPARE(view.transferError(), "select_effect_account");
         view.entries[2].auditTag = "0";
-        QCOMPARE(view.whyNotWrittenOff(), "is_hander_shenhe");
-        view.chosen = {view.entries[0]};
-        QCOMPARE(view.whyNotWrittenOff() + view.whyNotTransferred(), "");
+        QCOMPARE(view.writeOffError(), "is_hander_shenhe");
+        view.selectedEntries = {view.entries[0]};
+        QCOMPARE(view.writeOffError() + view.transferError(), "");
     }
 
-    void entriesAreFound_data()
+    void entriesAreFilteredBySearch_data()
     {
         QTest::addColumn<QVariantMap>("filter");
         QTest::addColumn<QString>("found");
@@ -105,18 +105,18 @@ private Q_SLOTS:
         row("a day that isn't known", {{"dateType", "other"}}, "");
         QTest::newRow("without days") << QVariantMap{{"guestName", "Li"}} << "";
     }
-    void entriesAreFound()
+    void entriesAreFilteredBySearch()
     {
         QFETCH(QVariantMap, filter);
         QFETCH(QString, found);
         QStringList numbers;
-        for (const auto &one :
-             toRecord<EntryFilter>(filter).of({entry(1, 500, "Li"), entry(2, 38), entry(3, 500, "Li"), entry(4, -700)}))
+        for (const auto &one : toRecord<EntryFilter>(filter).apply(
+                 {entry(1, 500, "Li"), entry(2, 38), entry(3, 500, "Li"), entry(4, -700)}))
             numbers << one.number;
         QCOMPARE(numbers.join(' '), found);
     }
 
-    void whatIsSentOfAnAccount()
+    void accountIsSplitIntoServerRecords()
     {
         const auto sent = [](const char *kind, const char *profile, const char *sta = "I") {
             ArAccountDto account;

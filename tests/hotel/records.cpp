@@ -22,14 +22,14 @@ class HotelRecordsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void travelUnderTheServersNames()
+    void recordsUseServerClassNames()
     {
         QCOMPARE(RecordType::of<User>().wireName, "com.ostrel.entity.User");
         QCOMPARE(RecordType::of<UserDto>().wireName, "com.ostrel.dto.UserDto");
         QCOMPARE(RecordType::of<Container>().wireName, "com.ostrel.vo.Container");
     }
 
-    void travelWhole()
+    void recordsSurviveSerialization()
     {
         SignRequisitions slip;
         slip.terminalOperator = "01";
@@ -61,7 +61,7 @@ private Q_SLOTS:
         QCOMPARE(guest.street(), "there");
     }
 
-    void refusalsSayWhy()
+    void refusalsNameTheirReason()
     {
         OfflineCreditCheck check;
         check.errorSubMsg = "no such order";
@@ -72,13 +72,13 @@ private Q_SLOTS:
         QCOMPARE(check.getErrorMsg(), "Refused");
     }
 
-    void attachmentsAreCountedInTheFirstMark()
+    void firstFlagHoldsAttachmentCount()
     {
-        QCOMPARE(withAttachments("0010", 12), "*010");
-        QCOMPARE(withAttachments("", 3), "3");
+        QCOMPARE(withAttachmentCount("0010", 12), "*010");
+        QCOMPARE(withAttachmentCount("", 3), "3");
     }
 
-    void cellsShowAndReadNumbers()
+    void numbersAreFormattedAndParsed()
     {
         QCOMPARE(NumberlabelToFix0(-12.9), "-12");
         QCOMPARE(NumberlabelToFix0("none"), "0");
@@ -90,7 +90,7 @@ private Q_SLOTS:
         QCOMPARE(valueParseFunctionNotNaNRestrict("1,5"), 1.);
     }
 
-    void housekeepingAnswersKeepWhatWasAsked()
+    void roomCheckReplyKeepsRequestData()
     {
         RoomCheckReportInfoDto line;
         line.id = 7;
@@ -98,7 +98,7 @@ private Q_SLOTS:
         line.rmno = "0801";
         line.stationId = "FD1";
         line.answerUser = "AMY";
-        const auto done = line.done();
+        const auto done = line.toDoneCheck();
         QCOMPARE(done.sta, "9");
         QCOMPARE(done.id, Num(7));
         QCOMPARE(done.rmno + done.stationId + done.answerUser, "0801FD1AMY");
@@ -111,14 +111,14 @@ private Q_SLOTS:
                  "1=1 AND DATE(a.create_datetime) <= '2024-05-01' AND a.house_keeper IN ('O''HARA','LI')");
     }
 
-    void startNewWithTheirIds()
+    void newRecordsHaveUnsetIds()
     {
         QCOMPARE(toJson(OperationInfo{}), R"({createUser:"",hotelGroupId:"NaN",hotelId:"NaN",id:"NaN",modifyUser:""})");
         QVERIFY(toJson(Hotel{}).contains("id:0"));
         QVERIFY(User{}.isNew());
     }
 
-    void callsSayWhoWorksWhereAndNothingElse()
+    void callHeadersContainNoSecrets()
     {
         UserDto answer;
         answer.user.emplace().code = "AMY";
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QCOMPARE(answer.simpleUserDto().hotel->hotelGroupId, Num(0));
     }
 
-    void splitNamesHaveLatinForms()
+    void splitNamesAreTransliterated()
     {
         TextInputEvent name;
         name.enFirstName = "JOHN";
@@ -159,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(name.name2(), " Smith");
     }
 
-    void sharedStateStartsUsable()
+    void sharedStateHasUsableDefaults()
     {
         for (const auto *url : {"http://10.0.0.1:8080", "http://10.0.0.1:8080/"}) {
             StaticVar::setServerUrl(url);

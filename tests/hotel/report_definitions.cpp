@@ -7,7 +7,7 @@ class ReportDefinitionsTest : public QObject
 {
     Q_OBJECT
 
-    static ReportCenter defined(const QString &text, const QString &window = {})
+    static ReportCenter definitionOf(const QString &text, const QString &window = {})
     {
         ReportCenter report;
         report.code = " CASHIER ";
@@ -18,7 +18,7 @@ class ReportDefinitionsTest : public QObject
     }
 
 private Q_SLOTS:
-    void prompts_data()
+    void definitionListsPrompts_data()
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("prompts"); // the dialog and what it asks for
@@ -40,11 +40,11 @@ private Q_SLOTS:
         QTest::newRow("neither") << "<d><parameter></d>"
                                  << "nothing";
     }
-    void prompts()
+    void definitionListsPrompts()
     {
         QFETCH(QString, text);
         QFETCH(QString, prompts);
-        const auto prompt = ReportUtil::promptOf(defined(text, " a.b.EditYearDialog "));
+        const auto prompt = ReportUtil::parameterPrompt(definitionOf(text, " a.b.EditYearDialog "));
         QStringList found{prompt ? prompt->dialog : "nothing"};
         if (prompt)
             for (const auto &parameter : prompt->parameters)
@@ -52,9 +52,9 @@ private Q_SLOTS:
         QCOMPARE(found.join(' '), prompts);
     }
 
-    void aFileBringsTheDefinitionBack()
+    void definitionSurvivesExportAndImport()
     {
-        const auto report = defined("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
+        const auto report = definitionOf("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
         const auto read = ReportUtil::readDefinitionFile(ReportUtil::definitionFile(report).toUtf8());
         QVERIFY(read);
         QCOMPARE(read->repDefine, report.repDefine);

@@ -3,7 +3,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/housekeeping/check_queue.h"
+#include "hotel/housekeeping/room_check_queue.h"
 #include "hotel/room/quick_stays.h"
 
 #include <QTest>
@@ -30,7 +30,7 @@ private Q_SLOTS:
             room.occSta = occupancy;
             QCOMPARE(stateOf(room), state);
             // The six toggles divide the house: none is counted twice or left out.
-            QCOMPARE(qPopulationCount(factsOf(room) & 0b111111), 1u);
+            QCOMPARE(qPopulationCount(flagBits(room) & 0b111111), 1u);
         }
     }
 
@@ -43,24 +43,24 @@ private Q_SLOTS:
         room.feature = "LAK,WIN";
         room.roomSta = "D";
         room.isVip = "T";
-        const auto facts = factsOf(room);
+        const auto facts = flagBits(room);
         Filter filter;
-        QVERIFY(filter.passes(room, facts));
+        QVERIFY(filter.matches(room, facts));
         filter.set(Filter::Floor, "2", true);
-        QVERIFY(!filter.passes(room, facts));
+        QVERIFY(!filter.matches(room, facts));
         filter.set(Filter::Floor, "3", true);
         filter.set(Filter::Feature, "WIN", true);
         filter.set(Filter::Status, "vip", true);
-        QVERIFY(filter.passes(room, facts));
+        QVERIFY(filter.matches(room, facts));
         filter.set(Filter::Type, "ST", true);
-        QVERIFY(!filter.passes(room, facts));
+        QVERIFY(!filter.matches(room, facts));
         filter.clear(Filter::Type);
         filter.clear(Filter::Status);
         filter.set(Filter::Status, "no such mark", true);
-        QVERIFY(!filter.passes(room, facts));
+        QVERIFY(!filter.matches(room, facts));
     }
 
-    void hotelsLookIsUsable()
+    void invalidTileStylesAreCorrected()
     {
         RoomStaClass look;
         look.width = 70;
@@ -69,7 +69,7 @@ private Q_SLOTS:
         look.cleanBottom = "0x5E9A3A";
         look.dirtyBottom = "#D9A441";
         look.lockBottom = "green";
-        correctLook(look);
+        clampTileSizes(look);
         QCOMPARE(look.width, 80);
         QCOMPARE(look.height, 60);
         QCOMPARE(look.lLblSize, "13");
@@ -79,7 +79,7 @@ private Q_SLOTS:
     }
 
     // Ten types of which one has no room and one no name: the others share the last bar.
-    void chartsSumUpWhatHasNoPlace()
+    void smallestChartBarsAreCombined()
     {
         QVariantList rows;
         for (int i = 0; i < 12; ++i)
@@ -104,7 +104,7 @@ private Q_SLOTS:
     }
 
     // Each room has a stay of its own, at the rate of its type and until the usual hour.
-    void roomsAreSoldTogether()
+    void groupCheckInCreatesOneStayPerRoom()
     {
         const auto now = DateUtils::serverTime();
         FMasterDto sale;
@@ -112,7 +112,7 @@ private Q_SLOTS:
         sale.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
         const QList<QuickStays::Room> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
         const QHash<QString, QuickStays::Rate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
-        const auto stays = QuickStays::checkIns(sale, 2, rooms, rates);
+        const auto stays = QuickStays::createStays(sale, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
         QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
         QCOMPARE(stays[1].masterBase.rmno, "202");
@@ -122,16 +122,16 @@ private Q_SLOTS:
 
         // Nobody leaves before he came.
         sale.masterBase.dep.setTime(QTime(0, 0));
-        QVERIFY(QuickStays::checkIns(sale, 0, rooms, rates)[0].masterBase.dep > now);
+        QVERIFY(QuickStays::createStays(sale, 0, rooms, rates)[0].masterBase.dep > now);
 
         sale.masterBase.rsvClass = StayClass::DAY_USE;
-        const auto base = QuickStays::checkIns(sale, 3, rooms, rates)[0].masterBase;
+        const auto base = QuickStays::createStays(sale, 3, rooms, rates)[0].masterBase;
         QCOMPARE(base.arr.secsTo(base.dep), 3 * 3600);
     }
 
-    void roomsWaitOnce()
+    void roomIsQueuedOnceForCheck()
     {
-        using namespace CheckQueue;
+        using namespace RoomCheckQueue;
         const auto request = [](const char *type, const char *rmno, const char *sta, const char *rsvClass = "F") {
             RoomCheckReportInfoDto request;
             request.checkType = type;
@@ -156,12 +156,12 @@ private Q_SLOTS:
         const QDateTime asked({2024, 5, 1}, {10, 0});
         auto one = request("CO", "201", "0");
         one.createDatetime = asked;
-        QCOMPARE(waitOf(one, asked.addSecs(100 * 3600 + 61)), "100:01:01");
-        QCOMPARE(waitOf(one, asked.addSecs(-5)), "00:00:00");
+        QCOMPARE(waitingTimeText(one, asked.addSecs(100 * 3600 + 61)), "100:01:01");
+        QCOMPARE(waitingTimeText(one, asked.addSecs(-5)), "00:00:00");
         one.sta = "9";
-        QCOMPARE(waitOf(one, asked.addSecs(60)), "00:00:00");
+        QCOMPARE(waitingTimeText(one, asked.addSecs(60)), "00:00:00");
         one.answerDatetime = asked.addSecs(90);
-        QCOMPARE(waitOf(one, asked.addSecs(600)), "00:01:30");
+        QCOMPARE(waitingTimeText(one, asked.addSecs(600)), "00:01:30");
     }
 };
 

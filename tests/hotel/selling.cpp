@@ -12,7 +12,7 @@ class SellingTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void sharesGiveWholeRooms_data()
+    void quotaPercentagesAreRoundedToRooms_data()
     {
         QTest::addColumn<int>("rooms");
         QTest::addColumn<QString>("lowest");
@@ -27,7 +27,7 @@ private Q_SLOTS:
         row(100, "0.1", "0.29", {10, 29}, {30});
         row(57, "0.1", "", {0}, {1, 5});
     }
-    void sharesGiveWholeRooms()
+    void quotaPercentagesAreRoundedToRooms()
     {
         QFETCH(int, rooms);
         QFETCH(QString, lowest);
@@ -39,50 +39,50 @@ private Q_SLOTS:
         activity.hotelUpperLimitPer = highest;
         const auto bounds = QuotaBounds::of(rooms, activity);
         for (const int quota : allowed)
-            QVERIFY2(bounds.allow(quota), qPrintable(QString::number(quota)));
+            QVERIFY2(bounds.contains(quota), qPrintable(QString::number(quota)));
         for (const int quota : refused)
-            QVERIFY2(!bounds.allow(quota), qPrintable(QString::number(quota)));
+            QVERIFY2(!bounds.contains(quota), qPrintable(QString::number(quota)));
     }
 
-    void aDayOfTheCalendar()
+    void quotaDayIsParsed()
     {
-        const auto text = QuotaDay{12, 3, false}.write();
+        const auto text = QuotaDay{12, 3, false}.toText();
         QCOMPARE(text.indexOf(u'T'), 53);
-        const auto day = QuotaDay::read(text);
-        QVERIFY(day && day->figures() == "3/12" && !day->isOpen);
-        const auto other = QuotaDay::read(QString("12|3|OPEN").leftJustified(53) + 'T');
-        QVERIFY(other && other->figures() == "?" && other->isOpen);
-        QVERIFY(!QuotaDay::read(text.left(53)));
-        QVERIFY(!QuotaDay::read({}));
+        const auto day = QuotaDay::parse(text);
+        QVERIFY(day && day->soldText() == "3/12" && !day->isOpen);
+        const auto other = QuotaDay::parse(QString("12|3|OPEN").leftJustified(53) + 'T');
+        QVERIFY(other && other->soldText() == "?" && other->isOpen);
+        QVERIFY(!QuotaDay::parse(text.left(53)));
+        QVERIFY(!QuotaDay::parse({}));
     }
 
-    void datesAreReadOrRefused()
+    void datesAreParsedOrRejected()
     {
         QCOMPARE(quotaDates("2026-5-1 | 2026/05/04"), (QList<QDate>{{2026, 5, 1}, {2026, 5, 4}}));
         for (const auto *wrong : {"", "2026-05-01|", "tomorrow"})
             QVERIFY2(!quotaDates(wrong), wrong);
     }
 
-    void aQuotaIsTypedAndShownAgain()
+    void typedQuotaIsShownAgain()
     {
-        const TypedQuota typed{
+        const QuotaInput typed{
             "SK",
             {{{2026, 5, 1}, {2026, 5, 1}}, {{2026, 5, 4}, {2026, 5, 4}}},
             {{"w1", "*|0.9"}, {"w1Num", 8}, {"w1Open", "T"}, {"w2", ""}, {"w2Num", 0}, {"w5", ""}, {"w5Num", {}}}};
-        const auto quotas = asRecords<MarketActivityCodegroupLimit>(typed.records("beginDatetime", "endDatetime"));
+        const auto quotas = toRecords<MarketActivityCodegroupLimit>(typed.toRecords("beginDatetime", "endDatetime"));
         QCOMPARE(quotas.size(), 2);
         QCOMPARE(quotas[1].beginDatetime.date(), QDate(2026, 5, 4));
         QVERIFY(quotas[0].w1Num == "8" && quotas[0].w5Num.isNull());
         const auto ofHotel =
-            toRecord<MarketActivityHotelLimit>(typed.records("activityBeginDatetime", "activityEndDatetime")[0]);
+            toRecord<MarketActivityHotelLimit>(typed.toRecords("activityBeginDatetime", "activityEndDatetime")[0]);
         QVERIFY(!ofHotel.w2.isNull() && !ofHotel.w2Value.isNull() && ofHotel.w5.isNull());
         const auto quota = QVariant::fromValue(ofHotel);
-        QCOMPARE(TypedQuota::weekdaysOf(quota)["w1"], "*|0.9");
+        QCOMPARE(QuotaInput::weekdaysOf(quota)["w1"], "*|0.9");
         QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
-        QVERIFY(TypedQuota({"SK", typed.periods, {}}).records("beginDatetime", "endDatetime").isEmpty());
+        QVERIFY(QuotaInput({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
     }
 
-    void groupsStandWhereTheirFirstActivityStood()
+    void activityGroupsKeepPositionOfFirstActivity()
     {
         const auto activity = [](const char *code, const char *group, int begin = 1, int end = 2) {
             return QVariant(QVariantMap{{"code", code},
@@ -106,7 +106,7 @@ private Q_SLOTS:
         QCOMPARE(found, QStringList({"G1A:A,C", "B:", "G2D:D"}));
     }
 
-    void allotmentsOfPairs()
+    void allotmentsAreListedPerRoomTypeAndRateCode()
     {
         const auto rmtype = [](const char *code, const char *rmclass) {
             return QVariantMap{{"rmtype", code}, {"rmclass", rmclass}};
@@ -118,18 +118,18 @@ private Q_SLOTS:
                                   {rmtype("SK", "N"), rmtype("SU", "S")},
                                   {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
-        for (const auto &one : allotment.ofRatecodes())
+        for (const auto &one : allotment.ratecodeRecords())
             pairs << one.rmtype + one.rmclass + ' ' + one.ratecode + one.ratecodeCategory + ' ' + one.mon + one.sun;
         QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));
     }
 
-    void budgetPeriods()
+    void budgetPeriodsAreParsed()
     {
         QCOMPARE(budgetPeriod("2026", "value3"), "202603");
         QCOMPARE(budgetPeriod(budgetSheet({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
     }
 
-    void onlineProducts()
+    void onlineProductsShowTheirChannels()
     {
         MetaOtaDto channel;
         channel.ota = "A";
@@ -143,15 +143,15 @@ private Q_SLOTS:
         QCOMPARE(payMethodName(product, {ofAnother}), "PM1");
 
         QStringList texts;
-        for (const auto &day : onlineDays({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+        for (const auto &day : onlineAvailability({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
-        const auto rules = onlineRules(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        const auto rules = onlineAvailabilityChanges(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
         QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
         QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
-        const auto closed = onlineRules(product, {}, {}, true, {{"0", "T"}});
+        const auto closed = onlineAvailabilityChanges(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
 };

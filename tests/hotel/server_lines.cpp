@@ -5,8 +5,8 @@
 #include "hotel/workstation/registration.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
+#include "remote/fake_http_server.h"
 #include "remote/remote_conn.h"
-#include "remote/tiny_server.h"
 
 #include <QStringEncoder>
 #include <QTemporaryDir>
@@ -18,7 +18,7 @@ class TestServerLines : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-    TinyServer server;
+    FakeHttpServer server;
 
     static server_url line(const QString &url, double speed) { return {{}, {}, {}, url, {}, {}, {}, speed}; }
     static QString code(const QString &text)
@@ -48,12 +48,12 @@ private Q_SLOTS:
         QCOMPARE(ServerUrlUtil::speedText(line(own, 900)), "900KB/S");
     }
 
-    void linesAreProbedWithMoreAndMore()
+    void speedTestUsesGrowingDownloads()
     {
         QList<int> sizes;
         server.answer = [&](const QByteArray &head, const QByteArray &) {
             sizes << head.split(' ')[1].split('=').last().toInt();
-            return TinyServer::page(QByteArray(sizes.last() * 1024, 'm'));
+            return FakeHttpServer::response(QByteArray(sizes.last() * 1024, 'm'));
         };
         QList<server_url> tested;
         ServerUrlUtil::getUrlSpeed("127.0.0.1:9," + server.url("").chopped(1),
@@ -66,9 +66,11 @@ private Q_SLOTS:
         QCOMPARE(sizes, QList<int>({1, 10, 100, 500, 1000}));
     }
 
-    void theFastestKeptLineIsInUse()
+    void fastestStoredLineIsUsed()
     {
-        server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(QByteArray(9999, 'm')); };
+        server.answer = [](const QByteArray &, const QByteArray &) {
+            return FakeHttpServer::response(QByteArray(9999, 'm'));
+        };
         const auto save = [this](const QString &code, const QList<server_url> &lines) {
             bool saved = false;
             ServerUrlUtil::saveUrls(code, lines, {this, [&] { saved = true; }});
@@ -88,7 +90,7 @@ private Q_SLOTS:
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }
 
-    void groupServer_data()
+    void groupServerAddressIsParsed_data()
     {
         QTest::addColumn<QString>("answer");
         QTest::addColumn<QString>("url");
@@ -99,27 +101,27 @@ private Q_SLOTS:
         QTest::newRow("two equal signs") << "rurudeder=http://g/?a=1"
                                          << "";
     }
-    void groupServer()
+    void groupServerAddressIsParsed()
     {
         QFETCH(QString, answer);
-        QTEST(AppUrl::groupUrl(answer), "url");
+        QTEST(AppUrl::parseGroupUrl(answer), "url");
     }
 
-    void registrationCodes()
+    void registrationCodesAreParsed()
     {
         const QString good = code("H1|湖畔酒店|浙江||http://a/,https://b/");
-        QCOMPARE(Registration::read(good).value_or(QStringList()),
+        QCOMPARE(Registration::parseCode(good).value_or(QStringList()),
                  QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
-        QVERIFY(Registration::read(good.left(20) + "\r\n " + good.mid(20)));
+        QVERIFY(Registration::parseCode(good.left(20) + "\r\n " + good.mid(20)));
         for (const auto &bad : {code("H1|a|b|c"), code("H1|a|b|c|d|e"), code("|a|b|c|http://a/"), code("H1|a|b|c|"),
                                 QString("no code!"), QString()})
-            QVERIFY2(!Registration::read(bad), qPrintable(bad));
+            QVERIFY2(!Registration::parseCode(bad), qPrintable(bad));
     }
 
-    void aRegisteredHotelIsTheCurrentOne()
+    void registeredHotelBecomesCurrent()
     {
         setServerItem("H1", "http://old/", 9);
-        Registration::store({"H1", "Lake", "", "", "http://a/,http://b/"}, {"One", "Two"});
+        Registration::saveHotel({"H1", "Lake", "", "", "http://a/,http://b/"}, {"One", "Two"});
         QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "H1");
         QCOMPARE(getItem(DB_BUILD_FLAG), "true");
         QCOMPARE(getServerItem("H1"), "");
@@ -127,29 +129,29 @@ private Q_SLOTS:
         QCOMPARE(ServerUrlUtil::lineNames(hotel), QStringList({"One", "Two"}));
         hotel.url += ",http://c/";
         QCOMPARE(ServerUrlUtil::lineNames(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
-        Registration::forget(hotel);
+        Registration::removeHotel(hotel);
         QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "");
         QVERIFY(listRegisteredHotel().isEmpty());
     }
 
-    void thePlatformKnowsTheLines()
+    void linesAreFetchedFromPlatform()
     {
         QByteArray asked;
         server.answer = [&](const QByteArray &head, const QByteArray &) {
             asked = head.split(' ')[1];
-            return TinyServer::page("{\"code\":\"0\",\"data\":[{\"url\":\"http://a/varomivo\",\"name\":\" \"},"
-                                    "{\"url\":\"https://b\"}]}");
+            return FakeHttpServer::response("{\"code\":\"0\",\"data\":[{\"url\":\"http://a/varomivo\",\"name\":\" \"},"
+                                            "{\"url\":\"https://b\"}]}");
         };
         LoadConfig::varoPlatformURLNew = server.url("lines/");
         Registration::Lines lines;
         GlobalPlatformUtil::getServerUrl(
-            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::linesOf(answer); }});
+            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::parseLines(answer); }});
         QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
         QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
         QCOMPARE(asked, "/lines/H%2F1_MIVO");
     }
 
-    void aPasswordLeavesInClearOnlyWhereTheUserWantsIt()
+    void httpsLinesReplaceHttpLines()
     {
         const std::pair<const char *, const char *> cases[] = {
             {"http://a/,b", "http://a/,b"},
@@ -157,10 +159,10 @@ private Q_SLOTS:
             {"", ""},
         };
         for (const auto &[all, safe] : cases)
-            QCOMPARE(ServerUrlUtil::safeLines(all), safe);
+            QCOMPARE(ServerUrlUtil::selectableLines(all), safe);
     }
 
-    void shifts()
+    void shiftFollowsTheClock()
     {
         const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},   {6, Night},   {7, Morning},
                                                   {12, Morning}, {13, Middle}, {18, Middle}, {19, Evening}};

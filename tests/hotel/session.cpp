@@ -2,9 +2,9 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/staff/login_util.h"
-#include "local/store/kept.h"
+#include "local/store/sealed_store.h"
 #include "local/store/storage.h"
 #include "remote/service.h"
 
@@ -35,7 +35,7 @@ class SessionTest : public QObject
 private Q_SLOTS:
     void cleanup() { UserManager::clearUserManager(); }
 
-    void nobodyHasNoRights()
+    void noRightsWithoutLogin()
     {
         QCOMPARE(UserManager::getHotelId(), Num(1));
         QCOMPARE(UserManager::getHotelGroupId(), Num(1));
@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(UserManager::getToken().isNull());
         QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
         QCOMPARE(UserManager::checkAuth(""), "0");
-        QCOMPARE(Service::userText(), "");
+        QCOMPARE(Service::userHeaderText(), "");
         QVERIFY(Service::session_invalid);
         UserManager::setLoginType(LoginConstant::LOGIN_TYPE_GROUP);
         QCOMPARE(UserManager::getHotelId(), Num(0));
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QCOMPARE(UserManager::checkAuth("appid!Z"), "0");
     }
 
-    void knowsWhoIsLoggedInUntilTheEnd()
+    void sessionEndsWithLogout()
     {
         UserManager::setToken("t");
         QCOMPARE(UserManager::getHotelId(), Num(0));
@@ -66,32 +66,32 @@ private Q_SLOTS:
         QCOMPARE(HotelIds().group, Num(7));
         QCOMPARE(HotelIds().hotel, Num(8));
         QVERIFY(!Service::session_invalid);
-        QVERIFY(Service::userText().contains("cashier:\"3\""));
-        QVERIFY(!Service::userText().contains("secret"));
+        QVERIFY(Service::userHeaderText().contains("cashier:\"3\""));
+        QVERIFY(!Service::userHeaderText().contains("secret"));
 
-        const QPointer<QObject> login = UserManager::whileLoggedIn();
+        const QPointer<QObject> login = UserManager::sessionContext();
         UserManager::clearUserManager();
         QVERIFY(!login);
-        QVERIFY(Service::userText().isEmpty() && Service::session_invalid);
+        QVERIFY(Service::userHeaderText().isEmpty() && Service::session_invalid);
         QCOMPARE(HotelIds().hotel, Num(1));
         QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
     }
 
-    void aRefusalWithoutWordsIsStillTold()
+    void emptyRefusalShowsDefaultMessage()
     {
         Fault fault;
         fault.kind = Fault::Business;
-        const auto failure = LoginUtil::failureOf(fault);
-        QVERIFY(!failure.connection);
+        const auto failure = LoginUtil::toLoginFailure(fault);
+        QVERIFY(!failure.isConnectionLost);
         QCOMPARE(failure.text, BasicLanguage::text("login_failed"));
         QVERIFY(!failure.text.isEmpty());
         fault.faultCode = "1";
         fault.faultString = "The hotel is closed";
-        QCOMPARE(LoginUtil::failureOf(fault).text, fault.faultString);
+        QCOMPARE(LoginUtil::toLoginFailure(fault).text, fault.faultString);
         // Nothing was to be done.
         fault.kind = Fault::TimedOut;
         fault.faultCode = "Client.Error.RequestTimeout";
-        QCOMPARE(LoginUtil::failureOf(fault).text, standardText("Channel.Call.Failed"));
+        QCOMPARE(LoginUtil::toLoginFailure(fault).text, connectionFaultText("Channel.Call.Failed"));
     }
 
     void checksRights_data()
@@ -123,18 +123,18 @@ private Q_SLOTS:
     }
 
     // Each on a server of its own. What was kept before the codes counted belongs to the one that comes first.
-    void hotelsWithTheSameNumbers()
+    void storedDataIsSeparatePerHotelCode()
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
-        Kept::keep("card payments/hotel/7/8", "1", "paid");
-        Kept::keep("hotel/7/8/AMY", "1", "parked");
+        SealedStore::save("card payments/hotel/7/8", "1", "paid");
+        SealedStore::save("hotel/7/8/AMY", "1", "parked");
         const auto kept = [](const char *hotel) {
             auto dto = answer();
             dto.hotel->code = hotel;
             UserManager::setToken("t");
             UserManager::logIn(dto);
-            return Kept::all(keptHere("card payments")) + Kept::all(keptForUser());
+            return SealedStore::loadAll(hotelStorePath("card payments")) + SealedStore::loadAll(userStorePath());
         };
         const QVariantList own{"paid", "parked"};
         QCOMPARE(kept("EAST"), own);

@@ -9,7 +9,7 @@ class TestSql : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void values_data()
+    void valuesAreQuoted_data()
     {
         QTest::addColumn<QVariant>("value");
         QTest::addColumn<QString>("text");
@@ -26,14 +26,14 @@ private Q_SLOTS:
         row("empty list", QStringList(), "NULL");
         row("date", QDateTime({2024, 1, 5}, {9, 30}), "'2024-01-05 09:30:00'");
     }
-    void values()
+    void valuesAreQuoted()
     {
         QFETCH(QVariant, value);
         QFETCH(QString, text);
-        QCOMPARE(sqlText(u"a IN (?) AND b = ?", {value, 1}), "a IN (" + text + ") AND b = 1");
+        QCOMPARE(bindSqlValues(u"a IN (?) AND b = ?", {value, 1}), "a IN (" + text + ") AND b = 1");
     }
 
-    void hotelIds()
+    void hotelIdsAreInserted()
     {
         Service::hotelIds = [] { return HotelIds(2, 12); };
         QCOMPARE(fromatSql("a = #HOTEL_GROUP_ID# AND b IN (0,#HOTEL_ID#)"), "a = 2 AND b IN (0,12)");

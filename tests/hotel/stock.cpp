@@ -27,11 +27,11 @@ private Q_SLOTS:
         const auto before = linesOf("A:1 A:2");
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = before;
-        receipt.changeLines(before, linesOf("A:1 A:3"));
+        receipt.mergeLines(before, linesOf("A:1 A:3"));
         QCOMPARE(receipt.articleReceiptDetails, linesOf("A:1 A:3"));
     }
 
-    void twoChangeOneReceipt_data()
+    void concurrentReceiptChangesAreMerged_data()
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("now");
@@ -46,14 +46,14 @@ private Q_SLOTS:
                                         << "A:9 C:4 D:4"
                                         << "A:7 D:8";
     }
-    void twoChangeOneReceipt()
+    void concurrentReceiptChangesAreMerged()
     {
         QFETCH(QString, typed);
         QFETCH(QString, now);
         QFETCH(QString, both);
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = linesOf(now);
-        receipt.changeLines(linesOf("A:1 B:2 C:3"), linesOf(typed));
+        receipt.mergeLines(linesOf("A:1 B:2 C:3"), linesOf(typed));
         QCOMPARE(receipt.articleReceiptDetails, linesOf(both));
     }
 };

@@ -5,7 +5,7 @@
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "local/store/storage.h"
-#include "remote/tiny_server.h"
+#include "remote/fake_http_server.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -15,8 +15,8 @@
 struct FakeStep : UpdateStep
 {
     enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
-    bool fails = false, loads = false; // loads: until the test says that it is there
-    int updates = 0;
+    bool updateFails = false, updateStaysPending = false; // loads: until the test says that it is there
+    int updateCount = 0;
 
     void check() override
     {
@@ -26,9 +26,9 @@ struct FakeStep : UpdateStep
     }
     void update() override
     {
-        ++updates;
-        if (!loads)
-            fails ? Q_EMIT updateFault() : Q_EMIT updateResult();
+        ++updateCount;
+        if (!updateStaysPending)
+            updateFails ? Q_EMIT updateFault() : Q_EMIT updateResult();
     }
 };
 
@@ -46,14 +46,14 @@ private Q_SLOTS:
     {
         for (auto *step : {&installer, &resources, &texts}) {
             step->answer = FakeStep::Nothing;
-            step->fails = step->loads = false;
-            step->updates = 0;
+            step->updateFails = step->updateStaysPending = false;
+            step->updateCount = 0;
         }
         chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installer, &resources, &texts});
     }
 
     // Whatever a step finds and whatever the user says, the chain comes to its end.
-    void everyWayLeadsToTheEnd()
+    void updateChainAlwaysFinishes()
     {
         using Answer = FakeStep::Answer;
         for (const auto first : {Answer::Nothing, Answer::Optional, Answer::Fault})
@@ -61,35 +61,36 @@ private Q_SLOTS:
                 for (const bool accepts : {true, false}) {
                     init();
                     installer.answer = first;
-                    installer.fails = true;
+                    installer.updateFails = true;
                     resources.answer = second;
-                    QSignalSpy over(chain.get(), &UpdateChain::checkOver);
+                    QSignalSpy over(chain.get(), &UpdateChain::checkFinished);
                     chain->checkVersion(true);
                     while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
                         accepts || chain->phase() == UpdateChain::Failed ? chain->accept() : chain->decline();
                     QCOMPARE(over.size(), 1);
-                    QCOMPARE(chain->owesUpdate(), second == Answer::Forced && !accepts);
-                    QCOMPARE(resources.updates, accepts && (second == Answer::Optional || second == Answer::Forced));
+                    QCOMPARE(chain->isUpdateRequired(), second == Answer::Forced && !accepts);
+                    QCOMPARE(resources.updateCount,
+                             accepts && (second == Answer::Optional || second == Answer::Forced));
                 }
     }
 
-    void whatWasPutOffIsOfferedAgain()
+    void postponedUpdateIsOfferedAgain()
     {
         resources.answer = FakeStep::Forced;
         chain->checkVersion(true);
         QVERIFY(!chain->mayLogIn());
         chain->decline();
         QVERIFY(!chain->mayLogIn());
-        chain->checkOwed();
+        chain->checkRequiredUpdates();
         QCOMPARE(chain->phase(), UpdateChain::Offered);
-        resources.loads = true;
+        resources.updateStaysPending = true;
         chain->accept();
         QVERIFY(!chain->mayLogIn());
         Q_EMIT resources.updateResult();
         QVERIFY(chain->mayLogIn());
     }
 
-    void noInstallerEndsTheProgramOverWork()
+    void installerWaitsUntilLogout()
     {
         UserDto login;
         login.user.emplace().code = "LIN";
@@ -97,19 +98,20 @@ private Q_SLOTS:
         UserManager::logIn(login);
         installer.answer = FakeStep::Forced;
         chain->checkVersion();
-        QCOMPARE(installer.updates, 0);
+        QCOMPARE(installer.updateCount, 0);
         UserManager::clearUserManager();
-        chain->checkOwed();
-        QCOMPARE(installer.updates, 1);
+        chain->checkRequiredUpdates();
+        QCOMPARE(installer.updateCount, 1);
     }
 
-    void onlyOurOwnInstallerIsStarted()
+    void onlyTrustedInstallerIsStarted()
     {
-        TinyServer server;
+        FakeHttpServer server;
         server.answer = [](const QByteArray &head, const QByteArray &) {
-            return TinyServer::page(head.contains("update.xml")
-                                        ? "<u><versionNumber>0.9</versionNumber><url>setup</url><name>../x</name></u>"
-                                        : "program");
+            return FakeHttpServer::response(
+                head.contains("update.xml")
+                    ? "<u><versionNumber>0.9</versionNumber><url>setup</url><name>../x</name></u>"
+                    : "program");
         };
         QString started;
         bool ours = false;
@@ -136,23 +138,23 @@ private Q_SLOTS:
         // Where nothing can check it, nobody is asked.
         VersionUtil without({});
         without.updateURL = version.updateURL;
-        const int before = server.requests;
+        const int before = server.requestCount;
         QSignalSpy cancelled(&without, &UpdateStep::checkResult);
         without.check();
         QCOMPARE(cancelled.size(), 1);
         QVERIFY(!without.available);
-        QCOMPARE(server.requests, before);
+        QCOMPARE(server.requestCount, before);
     }
 
-    void theMakerTellsOfOtherVersions()
+    void newVersionIsReadFromVendor()
     {
         const auto says = [](const QString &program, const QString &profile, const QString &page) {
             const QJsonObject versions{
                 {"appVersion", program}, {"profileVersion", profile}, {"navigateURL", page}, {"descript", "Faster"}};
-            TinyServer maker;
+            FakeHttpServer maker;
             maker.answer = [&](const QByteArray &head, const QByteArray &) {
                 const bool right = head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ");
-                return TinyServer::page(right ? QJsonDocument(versions).toJson() : "");
+                return FakeHttpServer::response(right ? QJsonDocument(versions).toJson() : "");
             };
             LoadConfig::makerURL = maker.url({});
             QString heard = "nothing";
@@ -167,7 +169,7 @@ private Q_SLOTS:
         QCOMPARE(says("9.1", "1", ""), "failed");
     }
 
-    void hotelTexts()
+    void hotelTextsAreUpdated()
     {
         QCOMPARE(HotelResourceUtil::read("noupdate\n")->size(), 0);
         QVERIFY(!HotelResourceUtil::read("<t><zh_CN.xml>"));

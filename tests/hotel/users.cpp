@@ -28,12 +28,12 @@ class UsersTest : public QObject
     }
 
 private Q_SLOTS:
-    void rolesThatTheHotelGives()
+    void offeredRolesFollowBrand()
     {
         const QList<UserRole> all{role(1, "A"), role(2, "AB"), role(3, "S", "T"), role(4, "B", "F", "LUX,PR")};
         const auto codes = [&](const char *taken, const char *brand) {
             QString text;
-            for (const auto &role : offeredRoles(all, taken, brand))
+            for (const auto &role : assignableRoles(all, taken, brand))
                 text += role.code + ' ';
             return text.trimmed();
         };
@@ -43,16 +43,16 @@ private Q_SLOTS:
     }
 
     // One that isn't offered here is neither given nor taken.
-    void changedRoles()
+    void unofferedRolesStayUnchanged()
     {
         const QList<UserRole> offered{role(1, "A"), role(2, "B"), role(3, "C")};
-        const auto change = roleChange("1,2,9", "2,3", offered);
-        QCOMPARE(change.given, QStringList{"3"});
-        QCOMPARE(change.taken, QStringList{"1"});
-        QVERIFY(roleChange("1,9", "1,9", {}).isEmpty());
+        const auto change = diffRoles("1,2,9", "2,3", offered);
+        QCOMPARE(change.added, QStringList{"3"});
+        QCOMPARE(change.removed, QStringList{"1"});
+        QVERIFY(diffRoles("1,9", "1,9", {}).isEmpty());
     }
 
-    void tickedRights()
+    void checkedRightsAreCollected()
     {
         QList<UserAuthAllowDto> rights;
         for (const auto &[code, parent, isAllow] : {std::tuple("act!post", "act", true),
@@ -66,24 +66,24 @@ private Q_SLOTS:
             right.isAllow = isAllow;
         }
         const QVariantList categories{QVariantMap{{"code", "act"}}, QVariantMap{{"code", "rep"}}};
-        auto tree = rightsTree(rights, categories);
+        auto tree = buildRightsTree(rights, categories);
         QCOMPARE(tree.size(), 2);
         QCOMPARE(value(tree[0], "mark"), QVariant("indeterminate"));
-        QCOMPARE(rightString(rights, tree, rights), QString("act!post,hidden!a"));
+        QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a"));
 
         auto reports = tree[1].toMap();
         auto right = reports["children"].toList()[0].toMap();
         right["mark"] = "checked";
         reports["children"] = QVariantList{right};
         tree[1] = reports;
-        QCOMPARE(rightString(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
+        QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
         auto now = rights;
         now[0].isAllow = false; // by a colleague
-        QCOMPARE(rightString(rights, tree, now), QString("hidden!a,rep!a"));
+        QCOMPARE(updatedRightCodes(rights, tree, now), QString("hidden!a,rep!a"));
     }
 
     // A heading brings what stands below it, and letters are found in any language, small or capital.
-    void foundTexts()
+    void textSearchIncludesChildren()
     {
         const auto all = ScreenTexts::all();
         const auto finds = [&](const QString &typed, const char *key) {
@@ -96,7 +96,7 @@ private Q_SLOTS:
         QVERIFY(finds("simplified chinese", "settings_zh_cn"));
     }
 
-    void whatASettingMayHold_data()
+    void settingValuesAreValidated_data()
     {
         QTest::addColumn<QString>("key");
         QTest::addColumn<QString>("right"); // separated by blanks
@@ -115,20 +115,20 @@ private Q_SLOTS:
         row("printer", "Desk-LaserJet", "", false);
         row("url", "", "http://elsewhere/", false);
     }
-    void whatASettingMayHold()
+    void settingValuesAreValidated()
     {
         QFETCH(QString, key);
         QFETCH(QString, right);
         QFETCH(QString, wrong);
         for (const auto &value : right.split(' ', Qt::SkipEmptyParts)) {
-            QVERIFY2(LocalSettings::mayHold(key, value), qPrintable(value));
-            QTEST(LocalSettings::mayTravel(key, value), "travels");
+            QVERIFY2(LocalSettings::isValidValue(key, value), qPrintable(value));
+            QTEST(LocalSettings::isShareable(key, value), "travels");
         }
         for (const auto &value : wrong.split(' ', Qt::SkipEmptyParts))
             QVERIFY2(!LocalSettings::store(key, value), qPrintable(value));
     }
 
-    void whatCountsWithoutASetting()
+    void unsetSettingsShowDefaults()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());

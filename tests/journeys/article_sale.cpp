@@ -6,93 +6,93 @@ class ArticleSaleJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void threeArticlesArePaidInTwoWays_data()
+    void saleIsPaidWithTwoPaymentMethods_data()
     {
         QTest::addColumn<QString>("outlet");
         QTest::addRow("en_US") << "Minibar";
         QTest::addRow("zh_CN") << "迷你吧";
     }
-    void threeArticlesArePaidInTwoWays()
+    void saleIsPaidWithTwoPaymentMethods()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("article-sale-" + language, language, Journey::Registered, {"--set", "account/ta_no_mode=F"});
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F9");
-        QVERIFY(journey.shows(journey.text("sale_new")));
+        journey.pressKey("F9");
+        QVERIFY(journey.waitForText(journey.uiText("sale_new")));
 
-        journey.key("Alt+N");
+        journey.pressKey("Alt+N");
         journey.type("2020\tW01\t2\nW02\t1\nW03\t4\n");
-        QVERIFY(journey.shows("78.00"));
+        QVERIFY(journey.waitForText("78.00"));
         journey.type("W01\t3\n\n\n"); // in haste, and paid too soon
-        QVERIFY(journey.shows(journey.text("sale_twice")));
-        QVERIFY(journey.goTo(journey.text("folio_item")));
-        journey.key("Delete");
+        QVERIFY(journey.waitForText(journey.uiText("sale_twice")));
+        QVERIFY(journey.focusField(journey.uiText("folio_item")));
+        journey.pressKey("Delete");
         QVERIFY(journey.click("4")); // one too many
         journey.type("3\n");
-        QVERIFY(journey.shows("63.00"));
-        journey.picture("articles");
+        QVERIFY(journey.waitForText("63.00"));
+        journey.takeScreenshot("articles");
         journey.type("\n20\n"); // nothing more, and a part in cash
-        QVERIFY(journey.shows("43.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(journey.waitForText("43.00"));
+        journey.pressKey("Shift+Tab");
         journey.type("9100\t");
-        journey.picture("rest");
+        journey.takeScreenshot("rest");
         journey.type("\n");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("sale_pay")));
-        QVERIFY(journey.shows("****2222 700000"));
-        journey.picture("sold");
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
+        QVERIFY(journey.waitForText("****2222 700000"));
+        journey.takeScreenshot("sold");
 
         // One Enter too many begins the next sale, and undoes nothing.
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("sale_pay")));
-        QVERIFY(journey.click(journey.text("cancelLabel")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("sale_pay")));
+        QVERIFY(journey.click(journey.uiText("cancelLabel")));
 
         // The guest wants the bill, and then the money back.
         journey.type("\t\n");
-        QVERIFY(journey.shows(journey.text("bills_print_choise")));
-        journey.picture("print");
+        QVERIFY(journey.waitForText(journey.uiText("bills_print_choise")));
+        journey.takeScreenshot("print");
         journey.type("\n\n\n");
-        QVERIFY(journey.saysPrinted());
-        QVERIFY(!journey.prints().isEmpty());
-        QVERIFY(journey.click(journey.text("sale_undo")));
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.picture("undo");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("revoCheck_info1").replace("{0}", "1")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("card_back_now")));
-        journey.key("Return");
-        QVERIFY(journey.hides("45.00"));
-        journey.picture("undone");
+        QVERIFY(journey.waitForPrintConfirmation());
+        QVERIFY(!journey.printedFiles().isEmpty());
+        QVERIFY(journey.click(journey.uiText("sale_undo")));
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.takeScreenshot("undo");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("revoCheck_info1").replace("{0}", "1")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone("45.00"));
+        journey.takeScreenshot("undone");
 
         // Said before much is entered.
-        Store(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
-        journey.key("Alt+N");
-        QVERIFY(journey.shows(journey.text("books_are_closed")));
+        HotelDatabase(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
+        journey.pressKey("Alt+N");
+        QVERIFY(journey.waitForText(journey.uiText("books_are_closed")));
     }
 
     // The line broke after the card was charged, and the next customer stands there already.
-    void theNextSaleWaitsForTheCard()
+    void nextSaleWaitsForPendingCardPayment()
     {
         Journey journey("sale-unknown");
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F9");
-        QVERIFY(journey.shows(journey.text("sale_new")));
-        journey.key("Alt+N");
+        journey.pressKey("F9");
+        QVERIFY(journey.waitForText(journey.uiText("sale_new")));
+        journey.pressKey("Alt+N");
         journey.type("2020\tW01\t2\n\n");
-        journey.key("Shift+Tab");
+        journey.pressKey("Shift+Tab");
         journey.type("9100\t\n");
-        QVERIFY(journey.tellDevice("301", "lose"));
-        QVERIFY(journey.click(journey.text("card_as_usual")));
-        QVERIFY(journey.click(journey.text("okLabel")));
-        journey.key("Alt+N");
-        QVERIFY(journey.shows(journey.text("card_unknown_wait")));
-        journey.key("Return");
-        QVERIFY(journey.tellDevice("301", "works"));
-        QVERIFY(journey.hides(journey.text("sale_pay"))); // it is paid
-        QVERIFY(journey.shows("****2222 700000"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.simulateDevice("301", "lose"));
+        QVERIFY(journey.click(journey.uiText("card_as_usual")));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        journey.pressKey("Alt+N");
+        QVERIFY(journey.waitForText(journey.uiText("card_unknown_wait")));
+        journey.pressKey("Return");
+        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay"))); // it is paid
+        QVERIFY(journey.waitForText("****2222 700000"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(
             hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
                 .toString(),
@@ -100,7 +100,7 @@ private Q_SLOTS:
     }
 
     // The customer still stands there, and what was sold is typed again.
-    void aCardIsChargedOnceThoughThePowerFails_data()
+    void powerFailureDoesNotChargeCardTwice_data()
     {
         QTest::addColumn<QString>("terminal");
         QTest::addColumn<QString>("then");
@@ -119,7 +119,7 @@ private Q_SLOTS:
                                                         << "card_back"
                                                         << "0.0/10.0";
     }
-    void aCardIsChargedOnceThoughThePowerFails()
+    void powerFailureDoesNotChargeCardTwice()
     {
         QFETCH(QString, terminal);
         QFETCH(QString, then);
@@ -127,52 +127,53 @@ private Q_SLOTS:
         QFETCH(QString, booked);
         Journey journey("sale-power-" + said);
         const auto sell = [&](const QString &count) {
-            journey.key("F9");
-            if (!journey.shows(journey.text("sale_new")))
+            journey.pressKey("F9");
+            if (!journey.waitForText(journey.uiText("sale_new")))
                 return false;
-            journey.key("Alt+N");
+            journey.pressKey("Alt+N");
             journey.type("2020\tW01\t" + count + "\n\n");
-            journey.key("Shift+Tab");
+            journey.pressKey("Shift+Tab");
             journey.type("9100\t\n");
             return true;
         };
         const auto isBooked = [&] {
-            return Store(journey.folder.filePath("hotel.db"))
+            return HotelDatabase(journey.folder.filePath("hotel.db"))
                        .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") == booked;
         };
-        QVERIFY(journey.tellDevice("301", terminal) && journey.logIn("zhou") && sell("2"));
-        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=stall");
-        QVERIFY(journey.click(journey.text("card_as_usual")));
-        QVERIFY(terminal == "lose" ? journey.shows(journey.text("okLabel")) : journey.waitsFor(isBooked));
+        QVERIFY(journey.simulateDevice("301", terminal) && journey.logIn("zhou") && sell("2"));
+        journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=stall");
+        QVERIFY(journey.click(journey.uiText("card_as_usual")));
+        QVERIFY(terminal == "lose" ? journey.waitForText(journey.uiText("okLabel")) : journey.waitUntil(isBooked));
         journey.restart();
-        QVERIFY(journey.tellDevice("301", "works") && journey.logIn("zhou"));
-        QVERIFY(journey.waitsFor(isBooked) && sell(then));
-        const auto end = journey.text(said).section("{1}", -1);
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(end).isEmpty(); }));
-        journey.picture("told");
-        QVERIFY(!journey.texts().contains(journey.text("card_as_usual")) && isBooked());
+        QVERIFY(journey.simulateDevice("301", "works") && journey.logIn("zhou"));
+        QVERIFY(journey.waitUntil(isBooked) && sell(then));
+        const auto end = journey.uiText(said).section("{1}", -1);
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(end).isEmpty(); }));
+        journey.takeScreenshot("told");
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isBooked());
     }
 
     // Two waters never arrived, and the next customer takes three.
-    void whatGotLostDoesntStopTheNextSale()
+    void undeliveredSaleDoesNotBlockNextSale()
     {
         Journey journey("sale-lost");
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F9");
-        QVERIFY(journey.shows(journey.text("sale_new")));
-        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=lost");
-        journey.key("Alt+N");
+        journey.pressKey("F9");
+        QVERIFY(journey.waitForText(journey.uiText("sale_new")));
+        journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=lost");
+        journey.pressKey("Alt+N");
         journey.type("2020\tW01\t2\n\n\n");
-        QVERIFY(journey.shows(journey.text("underway_look")));
-        QVERIFY(journey.click(journey.text("close_label")) && journey.hides(journey.text("underway_look")));
-        journey.key("Alt+N");
-        QVERIFY(journey.click(journey.text("yesLabel")) && journey.hides("￥10.00"));
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
+        QVERIFY(journey.click(journey.uiText("close_label")) &&
+                journey.waitForTextGone(journey.uiText("underway_look")));
+        journey.pressKey("Alt+N");
+        QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone("￥10.00"));
         journey.type("2020\tW01\t3\n\n");
         // A colleague takes a deposit meanwhile, with the voucher's number that is shown here.
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update account set ta_no = ? where id = 1", {QDate::currentDate().toString("yyMMdd0001")});
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("sale_pay")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QTRY_COMPARE(hotel
                          .cell("select total(charge) || '/' || total(pay) || ' ' || substr(max(ta_no), 7) from account "
                                "where accnt = 10091 and close_id > 0")
@@ -181,7 +182,7 @@ private Q_SLOTS:
     }
 
     // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.
-    void whatWentWrongIsPutRight_data()
+    void refusedSaleCanBeCorrected_data()
     {
         QTest::addColumn<QString>("byPayCode");
         QTest::addColumn<QString>("title");
@@ -196,7 +197,7 @@ private Q_SLOTS:
                                << "1357"
                                << "酒店拒绝了";
     }
-    void whatWentWrongIsPutRight()
+    void refusedSaleCanBeCorrected()
     {
         QFETCH(QString, byPayCode);
         QFETCH(QString, title);
@@ -206,54 +207,54 @@ private Q_SLOTS:
         Journey journey("bar-" + language, language);
         journey.setOption("member/use_pay_code_validate", byPayCode);
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F9");
-        QVERIFY(journey.shows(journey.text("sale_new")));
-        journey.tellHotel("trouble?call=findSysExtraId&kind=fail"); // the voucher's number waits
-        journey.key("Alt+N");
+        journey.pressKey("F9");
+        QVERIFY(journey.waitForText(journey.uiText("sale_new")));
+        journey.sendHotelCommand("trouble?call=findSysExtraId&kind=fail"); // the voucher's number waits
+        journey.pressKey("Alt+N");
         journey.type("2020\tW99\t");
-        QVERIFY(journey.refuses("W99"));
+        QVERIFY(journey.waitForCodeRejected("W99"));
         journey.type("W01\t2\n");
-        QVERIFY(journey.shows("￥10.00"));
-        QVERIFY(journey.hides("W04")); // the other articles, which would hide the payment
-        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
+        QVERIFY(journey.waitForText("￥10.00"));
+        QVERIFY(journey.waitForTextGone("W04")); // the other articles, which would hide the payment
+        journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
         journey.type("\n\n");
-        QVERIFY(journey.shows(refusal));
-        journey.key("Return");
+        QVERIFY(journey.waitForText(refusal));
+        journey.pressKey("Return");
         QVERIFY(journey.click("2"));
         journey.type("3\n");
-        QVERIFY(journey.shows("￥15.00"));
+        QVERIFY(journey.waitForText("￥15.00"));
 
         // Cash takes no member's card: the search leads on to what stands on it.
-        journey.key("Ctrl+K");
-        QVERIFY(journey.shows(journey.text("list_mem_account_label")));
-        journey.key("Escape");
-        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.pressKey("Ctrl+K");
+        QVERIFY(journey.waitForText(journey.uiText("list_mem_account_label")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("94");
-        QVERIFY(journey.hides("9100"));
+        QVERIFY(journey.waitForTextGone("9100"));
         journey.type("00\t\t13900020002\t"); // who has two cards, one of them with money
-        QVERIFY(journey.shows("V80002"));
-        QVERIFY(journey.hides("V80005"));
+        QVERIFY(journey.waitForText("V80002"));
+        QVERIFY(journey.waitForTextGone("V80005"));
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text(title)));
+        QVERIFY(journey.waitForText(journey.uiText(title)));
         journey.type("1\n");
-        QVERIFY(journey.shows(journey.text("password_error")));
-        journey.picture("member");
-        journey.key("Escape");
-        QVERIFY(journey.click(journey.text("sale_pay")));
-        QVERIFY(journey.shows(journey.text(title)));
-        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
+        QVERIFY(journey.waitForText(journey.uiText("password_error")));
+        journey.takeScreenshot("member");
+        journey.pressKey("Escape");
+        QVERIFY(journey.click(journey.uiText("sale_pay")));
+        QVERIFY(journey.waitForText(journey.uiText(title)));
+        journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
         journey.type(secret + '\n');
-        QVERIFY(journey.shows(refusal));
-        journey.key("Return");
+        QVERIFY(journey.waitForText(refusal));
+        journey.pressKey("Return");
         journey.type("4\t"); // the card may pay a part
-        QVERIFY(journey.shows("4.00") && journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.waitForText("4.00") && journey.focusField(journey.uiText("money_colon")));
         journey.type("15\t");
-        QVERIFY(journey.click(journey.text("sale_pay")) && journey.shows(journey.text(title)));
+        QVERIFY(journey.click(journey.uiText("sale_pay")) && journey.waitForText(journey.uiText(title)));
         journey.type(secret + '\n');
-        QVERIFY(journey.hides(journey.text("sale_pay")));
-        QVERIFY(journey.shows("15.00"));
-        journey.picture("sold");
-        const auto left = Store(journey.folder.filePath("hotel.db"))
+        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
+        QVERIFY(journey.waitForText("15.00"));
+        journey.takeScreenshot("sold");
+        const auto left = HotelDatabase(journey.folder.filePath("hotel.db"))
                               .cell("select pay - charge from card_sum where card_no = 'V80002'");
         QCOMPARE(left.toInt(), 785);
     }

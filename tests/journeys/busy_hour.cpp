@@ -1,6 +1,6 @@
 #include "journey.h"
 
-#include "store.h"
+#include "hotel_database.h"
 
 // An hour in which everybody comes at once: answers take four seconds, some never come, and the hands don't wait. In
 // the end the books hold what was meant.
@@ -9,21 +9,23 @@ class BusyHourJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void theBooksHoldWhatWasMeant()
+    void slowServerLosesAndDuplicatesNothing()
     {
         Journey journey("busy-hour");
         QVERIFY(journey.logIn("zhou"));
-        Store hotel(journey.folder.filePath("hotel.db"));
-        const auto theRest = journey.wayToCheckIn();
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        const auto theRest = journey.keysToCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
         const auto lastLine = hotel.cell("select max(id) from account");
-        const auto lose = [&](const char *call) { journey.tellHotel(QStringLiteral("trouble?kind=cut&call=") + call); };
-        journey.tellHotel("slow?ms=4000");
-        journey.patience = 180000;
+        const auto lose = [&](const char *call) {
+            journey.sendHotelCommand(QStringLiteral("trouble?kind=cut&call=") + call);
+        };
+        journey.sendHotelCommand("slow?ms=4000");
+        journey.timeoutMs = 180000;
         const auto open = [&](const QString &room, const QString &sign) {
-            journey.key("F1");
+            journey.pressKey("F1");
             journey.type(room + '\n');
-            return journey.shows(sign);
+            return journey.waitForText(sign);
         };
 
         // Two walk in, one typed behind the other. Of the first nobody hears whether she is in, and whether she has
@@ -33,45 +35,45 @@ private Q_SLOTS:
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
                                       {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
-            journey.key("Ctrl+W");
+            journey.pressKey("Ctrl+W");
             journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] + '\t' + theRest +
                          guest[4] + "\n\n");
         }
-        QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "450.00")));
+        QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "450.00")));
 
         // She stays for five nights, not for fifteen.
-        QVERIFY(open("605", journey.text("folio_post")));
-        journey.key("Alt+1");
-        QVERIFY(journey.goTo(journey.text("inlive_days_colon"), "Shift+Tab"));
-        journey.key("Alt+1");
+        QVERIFY(open("605", journey.uiText("folio_post")));
+        journey.pressKey("Alt+1");
+        QVERIFY(journey.focusField(journey.uiText("inlive_days_colon"), "Shift+Tab"));
+        journey.pressKey("Alt+1");
         journey.type("5\t");
-        journey.picture("nights");
-        journey.key("Alt+S");
-        QVERIFY(journey.click(journey.text("okLabel"))); // at the same price
+        journey.takeScreenshot("nights");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.click(journey.uiText("okLabel"))); // at the same price
 
         // The thumb slips, and the amount goes nowhere. Then it is charged once, although no answer comes.
         QVERIFY(open("201", "3000.00 (3)"));
         const QString charge = "2020\t58\n\n";
-        journey.key("Alt+9");
+        journey.pressKey("Alt+9");
         journey.type(charge);
-        QVERIFY(journey.shows(journey.text("key_refused").replace("{0}", "Alt+9")));
-        journey.picture("refused");
+        QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", "Alt+9")));
+        journey.takeScreenshot("refused");
         QTest::qWait(1500); // who reads it types nothing
         lose("saveAccount");
-        journey.key("Alt+E");
+        journey.pressKey("Alt+E");
         journey.type(charge);
-        QVERIFY(journey.shows("103.00 (2)")); // beside an earlier one
+        QVERIFY(journey.waitForText("103.00 (2)")); // beside an earlier one
 
         // The next one pays and leaves, though nobody hears of it; who presses once more hears that it is done.
         QVERIFY(open("210", "523.00"));
-        journey.key("Alt+O");
-        QVERIFY(journey.shows(journey.text("settle_owed")));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.waitForText(journey.uiText("settle_owed")));
         lose("checkOut");
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
-        journey.picture("leaving");
-        QVERIFY(journey.click(journey.text("settle_leave")));
-        QVERIFY(journey.shows("B8;"));
+        QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
+        journey.takeScreenshot("leaving");
+        QVERIFY(journey.click(journey.uiText("settle_leave")));
+        QVERIFY(journey.waitForText("B8;"));
 
         const auto all = [&](const char *lines, const QVariantList &values = {}) {
             return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)

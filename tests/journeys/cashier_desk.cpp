@@ -5,9 +5,9 @@ class CashierDeskJourney : public QObject
 {
     Q_OBJECT
 
-    static bool menu(Journey &journey, const QString &entry)
+    static bool openMenuEntry(Journey &journey, const QString &entry)
     {
-        return journey.click(journey.text("more")) && journey.click(journey.text(entry));
+        return journey.click(journey.uiText("more")) && journey.click(journey.uiText(entry));
     }
 
 private Q_SLOTS:
@@ -16,195 +16,195 @@ private Q_SLOTS:
     {
         Journey journey("invoice");
         QVERIFY(journey.openFolio());
-        journey.key("Alt+E");
-        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.pressKey("Alt+E");
+        QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
         journey.type("1000\t12o0");
         QTest::qWait(1100);
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2"))); // and nothing is posted
+        QVERIFY(journey.waitForText(journey.uiText("amount_again").replace("{0}", "2"))); // and nothing is posted
         QTest::qWait(1100);
         journey.type("1200\n\n");
-        QVERIFY(journey.shows("1200.00 (1)"));
-        journey.key("Alt+5");
-        QVERIFY(journey.click(journey.text("invoice")));
-        QVERIFY(journey.shows(journey.text("invoice_new")));
+        QVERIFY(journey.waitForText("1200.00 (1)"));
+        journey.pressKey("Alt+5");
+        QVERIFY(journey.click(journey.uiText("invoice")));
+        QVERIFY(journey.waitForText(journey.uiText("invoice_new")));
         for (const auto &[number, amount] : {std::pair("10070001", "700"), std::pair("10070002", "500")}) {
-            journey.key("Alt+N");
+            journey.pressKey("Alt+N");
             // Faster than the program, to the button after the remark.
             journey.type(QStringLiteral("\n%1\nsum\n%2\n\n\n\t\n").arg(number, amount));
-            QVERIFY(journey.shows(number));
-            QVERIFY(journey.hides(journey.text("invoice_rest")));
+            QVERIFY(journey.waitForText(number));
+            QVERIFY(journey.waitForTextGone(journey.uiText("invoice_rest")));
         }
-        journey.picture("register");
+        journey.takeScreenshot("register");
         journey.type("10070002\n");
-        QVERIFY(journey.hides("10070001"));
-        QVERIFY(journey.shows("500.00"));
-        journey.picture("found");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("invoice_rest")));
+        QVERIFY(journey.waitForTextGone("10070001"));
+        QVERIFY(journey.waitForText("500.00"));
+        journey.takeScreenshot("found");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         // A colleague writes a remark meanwhile.
-        Store books(journey.folder.filePath("hotel.db"));
+        HotelDatabase books(journey.folder.filePath("hotel.db"));
         books.run("update receipt set remark = 'paper'");
         journey.type("499");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
         QCOMPARE(books.cell("select r.remark || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
                             "where l.receipt_no = '10070002'"),
                  "paper499");
-        QVERIFY(journey.click("499.00") && journey.click(journey.text("modify_label")));
-        QVERIFY(journey.shows(journey.text("invoice_rest")));
+        QVERIFY(journey.click("499.00") && journey.click(journey.uiText("modify_label")));
+        QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         journey.type("500.01");
-        QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("dax_invoice_amount_notallowed")));
-        journey.picture("too-much");
-        journey.key("Escape");
-        QVERIFY(journey.click(journey.text("delete_label")));
-        QVERIFY(journey.click(journey.text("yesLabel")));
-        QVERIFY(journey.hides("499.00"));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("dax_invoice_amount_notallowed")));
+        journey.takeScreenshot("too-much");
+        journey.pressKey("Escape");
+        QVERIFY(journey.click(journey.uiText("delete_label")));
+        QVERIFY(journey.click(journey.uiText("yesLabel")));
+        QVERIFY(journey.waitForTextGone("499.00"));
     }
 
     // The tax office's interface gives the number; the register knows it then.
-    void whatWasSettledIsInvoiced_data() { inTwoLanguages(); }
-    void whatWasSettledIsInvoiced()
+    void settledBillIsInvoiced_data() { addLanguageRows(); }
+    void settledBillIsInvoiced()
     {
         QFETCH(QString, language);
         Journey journey("invoice-request-" + language, language);
-        Store(journey.folder.filePath("hotel.db"))
+        HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) "
                  "select id, rmno, '1000', '10', 439, 'B', 77 from master_base where rmno = '807' and sta = 'I'");
         QVERIFY(journey.openFolio());
-        QVERIFY(journey.click(journey.text("invoice")));
-        QVERIFY(journey.goTo(journey.text("j_acc_no_vy_bill_list")));
-        journey.key("Down");
-        QVERIFY(journey.shows("439.00"));
-        journey.picture("settlements");
+        QVERIFY(journey.click(journey.uiText("invoice")));
+        QVERIFY(journey.focusField(journey.uiText("j_acc_no_vy_bill_list")));
+        journey.pressKey("Down");
+        QVERIFY(journey.waitForText("439.00"));
+        journey.takeScreenshot("settlements");
         journey.type("77\t");
-        QVERIFY(journey.goTo(journey.text("look_up_vy_bill_list")));
+        QVERIFY(journey.focusField(journey.uiText("look_up_vy_bill_list")));
         journey.type("O'Neill & Sons");
-        journey.picture("entry");
-        QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("invoice_sent")));
+        journey.takeScreenshot("entry");
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("invoice_sent")));
         journey.type("\n");
-        journey.key("Alt+5");
-        QVERIFY(journey.click(journey.text("invoice")));
-        QVERIFY(journey.shows("O'Neill & Sons"));
-        QVERIFY(journey.shows("439.00"));
+        journey.pressKey("Alt+5");
+        QVERIFY(journey.click(journey.uiText("invoice")));
+        QVERIFY(journey.waitForText("O'Neill & Sons"));
+        QVERIFY(journey.waitForText("439.00"));
     }
 
     void aBillOfTheRestaurantIsInvoicedOnce()
     {
         Journey journey("outlet-invoice", "zh_CN");
         QVERIFY(journey.logIn("zhou"));
-        for (const auto &answer : {journey.text("invoice_sent"), QString("该结账单已开票：R0001")}) {
-            QVERIFY(menu(journey, "outlet_invoice"));
-            QVERIFY(journey.goTo(journey.text("bill_nono_vy_bill_list")));
+        for (const auto &answer : {journey.uiText("invoice_sent"), QString("该结账单已开票：R0001")}) {
+            QVERIFY(openMenuEntry(journey, "outlet_invoice"));
+            QVERIFY(journey.focusField(journey.uiText("bill_nono_vy_bill_list")));
             journey.type("R0001\t");
-            QVERIFY(journey.goTo(journey.text("look_up_vy_bill_list")));
+            QVERIFY(journey.focusField(journey.uiText("look_up_vy_bill_list")));
             journey.type("青禾软件");
-            journey.picture("entry");
-            QVERIFY(journey.click(journey.text("okLabel")));
-            QVERIFY(journey.shows(answer));
+            journey.takeScreenshot("entry");
+            QVERIFY(journey.click(journey.uiText("okLabel")));
+            QVERIFY(journey.waitForText(answer));
             journey.type("\n");
         }
     }
 
-    void aPaymentOfLastWeekIsFound_data() { inTwoLanguages(); }
-    void aPaymentOfLastWeekIsFound()
+    void paymentIsFoundByDate_data() { addLanguageRows(); }
+    void paymentIsFoundByDate()
     {
         QFETCH(QString, language);
         Journey journey("front-query-" + language, language);
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(menu(journey, "stage_findacc_model"));
-        QVERIFY(journey.shows(journey.text("front_query_open")));
-        journey.key("Return");
-        QVERIFY(journey.goTo(journey.text("front_query_from")));
+        QVERIFY(openMenuEntry(journey, "stage_findacc_model"));
+        QVERIFY(journey.waitForText(journey.uiText("front_query_open")));
+        journey.pressKey("Return");
+        QVERIFY(journey.focusField(journey.uiText("front_query_from")));
         journey.type(QDate::currentDate().addDays(-7).toString("yyyyMMdd"));
-        QVERIFY(journey.goTo(journey.text("front_query_pay_from")));
+        QVERIFY(journey.focusField(journey.uiText("front_query_pay_from")));
         journey.type("500\t500");
-        journey.picture("conditions");
+        journey.takeScreenshot("conditions");
         journey.type("\n");
-        QVERIFY(journey.shows("500.00"));
-        journey.picture("lines");
+        QVERIFY(journey.waitForText("500.00"));
+        journey.takeScreenshot("lines");
         // The folio may be another guest's: the search goes on where it was.
         for (int guest = 0; guest < 2; ++guest) {
-            journey.key("Down");
-            journey.key("Return");
-            QVERIFY(journey.shows(journey.text("folio_post")));
-            journey.key("Escape");
-            QVERIFY(journey.shows(journey.text("front_query_open")));
+            journey.pressKey("Down");
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForText(journey.uiText("folio_post")));
+            journey.pressKey("Escape");
+            QVERIFY(journey.waitForText(journey.uiText("front_query_open")));
         }
-        QVERIFY(journey.click(journey.text("front_query_outlets")));
-        QVERIFY(journey.shows(journey.text("reset_label")));
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows("128.00"));
+        QVERIFY(journey.click(journey.uiText("front_query_outlets")));
+        QVERIFY(journey.waitForText(journey.uiText("reset_label")));
+        QVERIFY(journey.click(journey.uiText("search_label")));
+        QVERIFY(journey.waitForText("128.00"));
         QVERIFY(journey.click("B0001")); // which went on a room
-        QVERIFY(journey.hides("128.00"));
-        journey.picture("outlets");
-        journey.key("Tab");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("front_query_posted")));
-        QVERIFY(journey.shows(journey.text("front_query_open")));
-        journey.picture("posted");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(journey.waitForTextGone("128.00"));
+        journey.takeScreenshot("outlets");
+        journey.pressKey("Tab");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("front_query_posted")));
+        QVERIFY(journey.waitForText(journey.uiText("front_query_open")));
+        journey.takeScreenshot("posted");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("folio_post")));
     }
 
     // The hotel's server was away when a phone paid.
-    void aLostPaymentIsPosted()
+    void unpostedPhonePaymentIsPosted()
     {
         Journey journey("scan-log", "zh_CN");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(menu(journey, "menu_phone_payments"));
-        journey.picture("empty");
-        QVERIFY(journey.goTo(journey.text("scan_log_from")));
-        journey.key("Shift+Tab");
-        journey.key("Down");
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows("188.00"));
-        journey.picture("listed");
+        QVERIFY(openMenuEntry(journey, "menu_phone_payments"));
+        journey.takeScreenshot("empty");
+        QVERIFY(journey.focusField(journey.uiText("scan_log_from")));
+        journey.pressKey("Shift+Tab");
+        journey.pressKey("Down");
+        QVERIFY(journey.click(journey.uiText("search_label")));
+        QVERIFY(journey.waitForText("188.00"));
+        journey.takeScreenshot("listed");
         // Nobody knows whether it went well, and nothing is said about it later.
-        journey.tellHotel("trouble?call=listScanPayLogDto&kind=fail");
-        QVERIFY(journey.click(journey.text("scan_log_mend")));
-        QVERIFY(journey.shows("Trouble, as ordered"));
+        journey.sendHotelCommand("trouble?call=listScanPayLogDto&kind=fail");
+        QVERIFY(journey.click(journey.uiText("scan_log_mend")));
+        QVERIFY(journey.waitForText("Trouble, as ordered"));
         journey.type("\n");
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows(journey.text("list_nothing_found")));
-        QVERIFY(!journey.texts().contains(journey.text("scan_log_posted")));
-        journey.key("Shift+Tab");
-        QVERIFY(journey.goTo(journey.text("status")));
-        journey.key("Down");
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows("50.00"));
-        QVERIFY(journey.click(journey.text("scan_log_mend")));
-        QVERIFY(journey.shows(journey.text("scan_log_mended")));
-        journey.picture("mended");
+        QVERIFY(journey.click(journey.uiText("search_label")));
+        QVERIFY(journey.waitForText(journey.uiText("list_nothing_found")));
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("scan_log_posted")));
+        journey.pressKey("Shift+Tab");
+        QVERIFY(journey.focusField(journey.uiText("status")));
+        journey.pressKey("Down");
+        QVERIFY(journey.click(journey.uiText("search_label")));
+        QVERIFY(journey.waitForText("50.00"));
+        QVERIFY(journey.click(journey.uiText("scan_log_mend")));
+        QVERIFY(journey.waitForText(journey.uiText("scan_log_mended")));
+        journey.takeScreenshot("mended");
         journey.type("\n");
         // Amounts are held at the desk only, whatever was chosen.
-        QVERIFY(journey.goTo(journey.text("scan_log_account")));
-        journey.key("Up");
-        journey.key("Shift+Tab");
-        journey.key("Shift+Tab");
-        journey.key("Down");
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows("300.00"));
+        QVERIFY(journey.focusField(journey.uiText("scan_log_account")));
+        journey.pressKey("Up");
+        journey.pressKey("Shift+Tab");
+        journey.pressKey("Shift+Tab");
+        journey.pressKey("Down");
+        QVERIFY(journey.click(journey.uiText("search_label")));
+        QVERIFY(journey.waitForText("300.00"));
     }
 
     void aMarketplaceInvoiceIsIssuedOnce()
     {
         Journey journey("marketplace", "zh_CN");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(menu(journey, "menu_marketplace"));
-        QVERIFY(journey.shows("青禾软件"));
-        journey.picture("requests");
+        QVERIFY(openMenuEntry(journey, "menu_marketplace"));
+        QVERIFY(journey.waitForText("青禾软件"));
+        journey.takeScreenshot("requests");
         QVERIFY(journey.click("青禾软件"));
-        journey.tellHotel("trouble?call=invoice&kind=cut");
-        QVERIFY(journey.click(journey.text("make_invoice")));
-        QVERIFY(journey.hides("青禾软件"));
-        QVERIFY(journey.click(journey.text("face_scans")));
-        QVERIFY(journey.shows("林秋月"));
-        journey.picture("scans");
-        QVERIFY(journey.click(journey.text("face_scan_match")));
-        QVERIFY(journey.shows("R10110"));
-        journey.picture("match");
+        journey.sendHotelCommand("trouble?call=invoice&kind=cut");
+        QVERIFY(journey.click(journey.uiText("make_invoice")));
+        QVERIFY(journey.waitForTextGone("青禾软件"));
+        QVERIFY(journey.click(journey.uiText("face_scans")));
+        QVERIFY(journey.waitForText("林秋月"));
+        journey.takeScreenshot("scans");
+        QVERIFY(journey.click(journey.uiText("face_scan_match")));
+        QVERIFY(journey.waitForText("R10110"));
+        journey.takeScreenshot("match");
     }
 };
 

@@ -7,26 +7,27 @@ class CheckOutJourney : public QObject
 
     static bool charge(Journey &journey, const QString &code, const QString &amount)
     {
-        journey.key("Alt+E");
-        if (!journey.goTo(journey.text("charge_code_colon")))
+        journey.pressKey("Alt+E");
+        if (!journey.focusField(journey.uiText("charge_code_colon")))
             return false;
         journey.type(code + '\t' + amount + "\n\n");
-        return journey.shows(amount + " (1)"); // the new line is selected
+        return journey.waitForText(amount + " (1)"); // the new line is selected
     }
     // To the payment, past the question about the nights that were booked.
-    static bool bill(Journey &journey, const QString &keys = "Alt+O")
+    static bool openPayment(Journey &journey, const QString &keys = "Alt+O")
     {
-        journey.key(keys);
-        return (keys == "Alt+M" || confirm(journey)) && journey.shows(journey.text("settle_owed"));
+        journey.pressKey(keys);
+        return (keys == "Alt+M" || confirmEarlyDeparture(journey)) &&
+               journey.waitForText(journey.uiText("settle_owed"));
     }
     // The guests leave before their time. Where rooms are chosen, this is asked for those.
-    static bool confirm(Journey &journey)
+    static bool confirmEarlyDeparture(Journey &journey)
     {
-        return journey.click(journey.text("yesLabel")) && journey.hides(journey.text("yesLabel"));
+        return journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("yesLabel"));
     }
 
 private Q_SLOTS:
-    void aGuestPaysAndLeaves_data() { inTwoLanguages(); }
+    void aGuestPaysAndLeaves_data() { addLanguageRows(); }
     // Two nights and a minibar, which is typed wrongly at first; half is paid by cheque and half by card.
     void aGuestPaysAndLeaves()
     {
@@ -36,444 +37,450 @@ private Q_SLOTS:
         QVERIFY(charge(journey, "1000", "1200.00"));
         QVERIFY(charge(journey, "2020", "85.00"));
         // What the chosen line costs isn't what the guest owes.
-        QVERIFY(journey.shows(journey.text("folio_selected").replace("{0}", "1").replace("{1}", "3")));
-        journey.picture("posted");
+        QVERIFY(journey.waitForText(journey.uiText("folio_selected").replace("{0}", "1").replace("{1}", "3")));
+        journey.takeScreenshot("posted");
         // Picked by hand; the second Enter comes before the answer, and opens nothing.
         QVERIFY(journey.click("1200.00") && journey.click("85.00"));
-        journey.key("Alt+R");
-        QVERIFY(journey.goTo(journey.text("folio_reason")));
+        journey.pressKey("Alt+R");
+        QVERIFY(journey.focusField(journey.uiText("folio_reason")));
         journey.type("meant 58");
-        journey.picture("reverse");
+        journey.takeScreenshot("reverse");
         journey.type("\n\n");
-        QVERIFY(journey.hides("85.00"));
+        QVERIFY(journey.waitForTextGone("85.00"));
         QVERIFY(charge(journey, "2020", "58.00"));
 
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("258.00"));
-        QVERIFY(journey.click(journey.text("settle_print")));
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        journey.picture("bill");
-        journey.key("Shift+Tab");
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("258.00"));
+        QVERIFY(journey.click(journey.uiText("settle_print")));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        journey.takeScreenshot("bill");
+        journey.pressKey("Shift+Tab");
         journey.type("9300\t");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        QVERIFY(journey.texts().contains("9300"));
-        journey.picture("cheque");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        QVERIFY(journey.visibleTexts().contains("9300"));
+        journey.takeScreenshot("cheque");
         journey.type("100\n\n");
-        QVERIFY(journey.shows("158.00") && journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
+        QVERIFY(journey.waitForText("158.00") && journey.focusField(journey.uiText("payment_colon"), "Shift+Tab"));
         journey.type("9100\t");
-        journey.picture("card");
+        journey.takeScreenshot("card");
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.picture("terminal");
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("B9;"));
-        journey.picture("gone");
-        QTRY_COMPARE(journey.prints().size(), 1);
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.takeScreenshot("terminal");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        QVERIFY(journey.waitForText("B9;"));
+        journey.takeScreenshot("gone");
+        QTRY_COMPARE(journey.printedFiles().size(), 1);
+        QVERIFY(journey.waitForTextGone(journey.uiText("print_success")));
 
         // The wrong guest was checked out.
-        journey.key("Alt+V");
-        const auto question = journey.text("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
-        QTRY_VERIFY(!journey.texts().filter(question).isEmpty());
-        journey.key("Return");
-        QVERIFY(journey.hides("B9;"));
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows(journey.text("settle_leave")));
-        journey.picture("back");
+        journey.pressKey("Alt+V");
+        const auto question = journey.uiText("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
+        QTRY_VERIFY(!journey.visibleTexts().filter(question).isEmpty());
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone("B9;"));
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText(journey.uiText("settle_leave")));
+        journey.takeScreenshot("back");
     }
 
     // Nobody knows whether the night was charged, or the guest has left: the folio tells, and nothing is done twice.
-    void whatMayHaveHappenedIsReadAgain()
+    void uncertainRequestsAreVerifiedInFolio()
     {
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
-        QVERIFY(journey.shows("9000")); // it is listed
-        journey.tellHotel("trouble?call=listAccountByAccntWithPage&kind=fail");
-        QVERIFY(journey.click("All") && journey.shows(journey.text("folio_outdated")));
-        QVERIFY(journey.click("Open") && journey.hides(journey.text("folio_outdated")));
-        journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
-        journey.tellHotel("trouble?call=listAccountByAccnt&kind=cut&times=2");
-        journey.tellHotel("trouble?call=listAccountByAccnt&kind="); // before it leaves
-        journey.key("Alt+H");
-        QVERIFY(journey.click(journey.text("promt_day")));
-        QVERIFY(journey.shows(journey.text("underway_look")));
-        QVERIFY(journey.shows("439.00 (1)"));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("underway_look")));
-        QVERIFY(journey.shows("439.00 (1)"));
-        QVERIFY(bill(journey));
+        QVERIFY(journey.waitForText("9000")); // it is listed
+        journey.sendHotelCommand("trouble?call=listAccountByAccntWithPage&kind=fail");
+        QVERIFY(journey.click("All") && journey.waitForText(journey.uiText("folio_outdated")));
+        QVERIFY(journey.click("Open") && journey.waitForTextGone(journey.uiText("folio_outdated")));
+        journey.sendHotelCommand("trouble?call=addRoomCharge&kind=cut");
+        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=cut&times=2");
+        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind="); // before it leaves
+        journey.pressKey("Alt+H");
+        QVERIFY(journey.click(journey.uiText("promt_day")));
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
+        QVERIFY(journey.waitForText("439.00 (1)"));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("underway_look")));
+        QVERIFY(journey.waitForText("439.00 (1)"));
+        QVERIFY(openPayment(journey));
         // A colleague gives the rest back, while the bill stands here.
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run(
             "insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
             "pay from master_base where rmno = '807' and sta = 'I'");
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_leave")));
-        journey.picture("changed");
-        journey.tellHotel("trouble?call=checkOut&kind=cut");
-        QVERIFY(journey.click(journey.text("settle_leave")));
-        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
-        QVERIFY(journey.click(journey.text("cancelLabel")));
-        QVERIFY(journey.shows("B8;"));
+        QVERIFY(journey.waitForText(journey.uiText("settle_leave")));
+        journey.takeScreenshot("changed");
+        journey.sendHotelCommand("trouble?call=checkOut&kind=cut");
+        QVERIFY(journey.click(journey.uiText("settle_leave")));
+        QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
+        QVERIFY(journey.click(journey.uiText("cancelLabel")));
+        QVERIFY(journey.waitForText("B8;"));
         QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
         // What a colleague posts while another step is open counts beside the folio, too.
-        journey.key("Alt+5");
+        journey.pressKey("Alt+5");
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 58 from "
                   "master_base where rmno = '807'");
-        journey.key("Alt+6");
-        QVERIFY(journey.shows("-58.00"));
+        journey.pressKey("Alt+6");
+        QVERIFY(journey.waitForText("-58.00"));
     }
 
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.
-    void threeRoomsShareABill()
+    void threeRoomsCheckOutOnOneBill()
     {
         Journey journey("one-bill");
         QVERIFY(journey.openFolio("201"));
-        QVERIFY(journey.shows("3000.00 (3)"));
+        QVERIFY(journey.waitForText("3000.00 (3)"));
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
-        QVERIFY(journey.shows("1000.00 (1)"));
+        QVERIFY(journey.waitForText("1000.00 (1)"));
         // Its bill is looked at, and it stays the only one: a phone would pay for all rooms that are shown.
-        journey.key("Alt+F");
-        QVERIFY(journey.click(journey.text("preview")) && journey.shows("125%"));
-        journey.key("Escape");
-        QVERIFY(journey.hides("125%") && journey.shows("1000.00 (1)"));
+        journey.pressKey("Alt+F");
+        QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText("125%"));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone("125%") && journey.waitForText("1000.00 (1)"));
         // What the hotel refuses is typed anew where it stands.
-        journey.tellHotel("trouble?call=saveAccount&kind=refuse");
-        journey.key("Alt+E");
-        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
+        journey.pressKey("Alt+E");
+        QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
         journey.type("2020\t58\t\t\n");
-        QVERIFY(journey.shows("The hotel says no"));
+        QVERIFY(journey.waitForText("The hotel says no"));
         journey.type("1000\t900\n\n");
-        QVERIFY(journey.shows("900.00 (1)"));
-        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("folio_split")));
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.waitForText("900.00 (1)"));
+        QVERIFY(journey.click(journey.uiText("more")) && journey.click(journey.uiText("folio_split")));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("950\n");
-        QVERIFY(journey.shows("The part must be smaller than the entry"));
+        QVERIFY(journey.waitForText("The part must be smaller than the entry"));
         journey.type("300");
-        QVERIFY2(journey.shows("300"), "in place of the other amount");
-        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("300"));
-        journey.key("Alt+T");
-        QVERIFY(journey.goTo(journey.text("folio_target")));
+        QVERIFY2(journey.waitForText("300"), "in place of the other amount");
+        QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("300"));
+        journey.pressKey("Alt+T");
+        QVERIFY(journey.focusField(journey.uiText("folio_target")));
         journey.type("晨光");
-        QVERIFY(journey.shows("晨光科技"));
+        QVERIFY(journey.waitForText("晨光科技"));
         journey.type("\n");
-        QVERIFY(journey.goTo(journey.text("folio_reason")));
+        QVERIFY(journey.focusField(journey.uiText("folio_reason")));
         journey.type("contract");
-        journey.picture("transfer");
+        journey.takeScreenshot("transfer");
         journey.type("\n\n");
-        QVERIFY(journey.hides("900.00"));
+        QVERIFY(journey.waitForTextGone("900.00"));
         QVERIFY(journey.click("All linked"));
-        QVERIFY(journey.shows("3000.00 (3)"));
-        journey.picture("linked");
-        journey.key("Alt+G");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return"); // sends nobody away who is staying
-        QVERIFY(journey.hides(journey.text("yesLabel")));
-        QVERIFY(bill(journey, "Alt+G"));
-        QVERIFY(journey.shows("-2955.00"));
-        journey.picture("bill");
+        QVERIFY(journey.waitForText("3000.00 (3)"));
+        journey.takeScreenshot("linked");
+        journey.pressKey("Alt+G");
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.pressKey("Return"); // sends nobody away who is staying
+        QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
+        QVERIFY(openPayment(journey, "Alt+G"));
+        QVERIFY(journey.waitForText("-2955.00"));
+        journey.takeScreenshot("bill");
         journey.type("\n\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("9/9")); // nobody owes anything, whoever paid
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        QVERIFY(journey.waitForText("9/9")); // nobody owes anything, whoever paid
         QVERIFY(journey.click("Detail"));
-        QVERIFY(journey.shows("B9;"));
-        journey.picture("gone");
-        journey.key("Alt+V");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return"); // brings nobody back who has gone
-        QVERIFY(journey.hides(journey.text("yesLabel")));
-        QVERIFY(journey.click(journey.text("print_bills")));
-        QVERIFY2(journey.shows("B9"), "what they paid together, before what one of them had");
+        QVERIFY(journey.waitForText("B9;"));
+        journey.takeScreenshot("gone");
+        journey.pressKey("Alt+V");
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.pressKey("Return"); // brings nobody back who has gone
+        QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
+        QVERIFY(journey.click(journey.uiText("print_bills")));
+        QVERIFY2(journey.waitForText("B9"), "what they paid together, before what one of them had");
     }
 
     // The hotel can't say at first what is owed. Then a colleague takes as much as is given back, and the next payment
     // looks like the one before.
-    void eachPartIsPaid()
+    void splitPaymentsSettleBill()
     {
         Journey journey("parts");
         QVERIFY(journey.openFolio());
         // Somebody has moved in meanwhile, and stays.
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10057, rmno = '807' where id = 10013");
-        journey.key("Alt+O");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("yesLabel")));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         hotel.run("update master_base set master_id = id, rmno = '303' where id = 10013");
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("-1000.00"));
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("-1000.00"));
         journey.type("9100\n\n"); // the code of a card, in place of the amount
-        const auto question = journey.text("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
-        QVERIFY(journey.shows(question));
-        journey.key("Return"); // No
-        QVERIFY(journey.hides(question));
-        journey.tellHotel("trouble?call=getChargeAndPay&kind=fail");
+        const auto question = journey.uiText("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
+        QVERIFY(journey.waitForText(question));
+        journey.pressKey("Return"); // No
+        QVERIFY(journey.waitForTextGone(question));
+        journey.sendHotelCommand("trouble?call=getChargeAndPay&kind=fail");
         journey.type("100\n\n");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("Server.Processing").isEmpty(); }));
-        journey.picture("unknown");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("Server.Processing").isEmpty(); }));
+        journey.takeScreenshot("unknown");
         QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
-        journey.tellHotel("trouble?call=saveAccount&kind=slow");
+        journey.sendHotelCommand("trouble?call=saveAccount&kind=slow");
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_taking")));
+        QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 100 "
                   "from master_base where rmno = '807' and sta = 'I'");
-        QVERIFY(journey.hides(journey.text("settle_taking")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_taking")));
         QTest::qWait(1100);
         journey.type("100\n\n");
-        QVERIFY(journey.shows("-900.00"));
+        QVERIFY(journey.waitForText("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
         // Another sum goes back to the card that was chosen, also after the hotel has refused the first, and a part
         // that was typed since stays.
-        journey.key("Shift+Tab");
+        journey.pressKey("Shift+Tab");
         journey.type("9110\t");
-        journey.tellHotel("trouble?call=saveAccount&kind=refuse");
-        QVERIFY(journey.click(journey.text("settle_return")) && journey.shows("The hotel says no"));
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
+        QVERIFY(journey.click(journey.uiText("settle_return")) && journey.waitForText("The hotel says no"));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("70");
         const auto arrives = [&](const char *amount) {
             hotel.run(QStringLiteral("update account set pay = pay + %1 where rmno = '807' and ta_code = '9000'")
                           .arg(QLatin1String(amount)));
-            return journey.click(journey.text("settle_return")) && journey.shows(journey.text("settle_changed_back"));
+            return journey.click(journey.uiText("settle_return")) &&
+                   journey.waitForText(journey.uiText("settle_changed_back"));
         };
         QVERIFY(arrives("50"));
-        QVERIFY(journey.shows("9110") && journey.shows("70.00"));
+        QVERIFY(journey.waitForText("9110") && journey.waitForText("70.00"));
         // So does what waits behind a payment that was lost, and arrives late.
-        journey.tellHotel("trouble?call=saveAccount&kind=lost");
+        journey.sendHotelCommand("trouble?call=saveAccount&kind=lost");
         for (const auto *amount : {"20", "60"}) {
-            QVERIFY(journey.goTo(journey.text("money_colon")));
+            QVERIFY(journey.focusField(journey.uiText("money_colon")));
             journey.type(amount);
-            QVERIFY(journey.click(journey.text("settle_return")) && journey.shows(journey.text("underway_look")));
-            QVERIFY(journey.click(journey.text("close_label")) && journey.hides(journey.text("underway_look")));
+            QVERIFY(journey.click(journey.uiText("settle_return")) &&
+                    journey.waitForText(journey.uiText("underway_look")));
+            QVERIFY(journey.click(journey.uiText("close_label")) &&
+                    journey.waitForTextGone(journey.uiText("underway_look")));
         }
         QVERIFY(arrives("-20"));
-        QVERIFY(journey.shows("9110") && journey.shows("60.00"));
+        QVERIFY(journey.waitForText("9110") && journey.waitForText("60.00"));
     }
 
     // Two rooms leave. Who shares the third one stays, and so does what that card holds.
-    void onlyWhoLeavesIsToldOfAHeldAmount()
+    void onlyDepartingGuestSeesHeldAmount()
     {
         Journey journey("some-rooms");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10001, rmno = '201' where id = 10004");
         hotel.run("insert into accredit(accnt, ta_code, card_no, amount) values (10004, '9100', '62221111', 300), "
                   "(10045, '9100', '62222222', 80)");
         QVERIFY(journey.openFolio("201"));
-        journey.key("Alt+X");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.picture("release");
-        journey.key("Return"); // releases nothing of who is staying
-        QVERIFY(journey.hides(journey.text("yesLabel")));
-        QVERIFY(bill(journey, "Alt+M"));
+        journey.pressKey("Alt+X");
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.takeScreenshot("release");
+        journey.pressKey("Return"); // releases nothing of who is staying
+        QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
+        QVERIFY(openPayment(journey, "Alt+M"));
         journey.type("100\n\n");
-        QVERIFY(confirm(journey) && journey.shows("-2986.00"));
+        QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText("-2986.00"));
         // What was paid for all of them checks nobody out when those are chosen who owe nothing.
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '1000', '1', 1000 "
                   "from master_base where rmno in ('705', '803') and sta = 'I'");
         QVERIFY(journey.click("201 张秋月"));
-        journey.key("Space");
-        QVERIFY(journey.shows(journey.text("settle_leave")) && journey.hides(journey.text("money_colon")));
-        QVERIFY(journey.shows(journey.text("settle_elsewhere")
-                                  .replace("{0}", journey.text("refund_of").replace("{0}", "100.00"))
-                                  .replace("{1}", "201 张秋月")));
+        journey.pressKey("Space");
+        QVERIFY(journey.waitForText(journey.uiText("settle_leave")) &&
+                journey.waitForTextGone(journey.uiText("money_colon")));
+        QVERIFY(journey.waitForText(journey.uiText("settle_elsewhere")
+                                        .replace("{0}", journey.uiText("refund_of").replace("{0}", "100.00"))
+                                        .replace("{1}", "201 张秋月")));
         journey.type("\n");
-        QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
-        const auto isTold = [&](const QString &card) { return !journey.texts().filter(card).isEmpty(); };
-        QVERIFY(journey.waitsFor([&] { return isTold("2222") || isTold("1111"); }));
+        QVERIFY(confirmEarlyDeparture(journey) && journey.waitForTextGone(journey.uiText("settle_owed")));
+        const auto isTold = [&](const QString &card) { return !journey.visibleTexts().filter(card).isEmpty(); };
+        QVERIFY(journey.waitUntil([&] { return isTold("2222") || isTold("1111"); }));
         QTest::qWait(500);
-        journey.picture("held");
+        journey.takeScreenshot("held");
         QVERIFY(isTold("2222") && !isTold("1111"));
     }
 
     // A phone pays a part; then what a card holds since check-in, and the same card the rest.
-    void whatTheCardHoldsPaysFirst()
+    void preauthorisationPaysFirst()
     {
         Journey journey("held");
         QVERIFY(journey.openFolio());
-        journey.key("Alt+Y");
-        QVERIFY(journey.goTo(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
-        journey.picture("nights");
-        journey.key("Escape");
+        journey.pressKey("Alt+Y");
+        QVERIFY(journey.focusField(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
+        journey.takeScreenshot("nights");
+        journey.pressKey("Escape");
         QVERIFY(charge(journey, "1000", "1200.00"));
-        journey.key("Alt+W");
-        QVERIFY(journey.goTo(journey.text("folio_item")));
+        journey.pressKey("Alt+W");
+        QVERIFY(journey.focusField(journey.uiText("folio_item")));
         journey.type("W02\t2");
-        journey.picture("article");
+        journey.takeScreenshot("article");
         journey.type("\n\n");
-        QVERIFY(journey.shows("16.00 (1)"));
+        QVERIFY(journey.waitForText("16.00 (1)"));
         // A phone pays the whole, not the line that was just posted, also when the bill was looked at.
-        QVERIFY(bill(journey));
-        journey.key("Escape");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        journey.key("Alt+Q");
-        QVERIFY(confirm(journey) && journey.shows(journey.text("phone_code")));
-        QVERIFY(journey.shows("216.00"));
-        journey.picture("phone");
-        journey.key("Escape");
-        QVERIFY(journey.hides(journey.text("phone_code")));
+        QVERIFY(openPayment(journey));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        journey.pressKey("Alt+Q");
+        QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText(journey.uiText("phone_code")));
+        QVERIFY(journey.waitForText("216.00"));
+        journey.takeScreenshot("phone");
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("phone_code")));
         for (const QString amount : {"80", "150"}) {
-            journey.key("Alt+4");
-            QVERIFY(journey.click(journey.text("pre_auth")));
-            QVERIFY(journey.goTo(journey.text("money_colon")));
+            journey.pressKey("Alt+4");
+            QVERIFY(journey.click(journey.uiText("pre_auth")));
+            QVERIFY(journey.focusField(journey.uiText("money_colon")));
             journey.type(amount + "\n\n");
-            QVERIFY(journey.shows(journey.text("card_as_usual")));
-            journey.key("Return");
-            QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", amount + ".00")));
-            journey.key("Alt+6");
-            QVERIFY(journey.shows(journey.text("folio_post")));
+            QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", amount + ".00")));
+            journey.pressKey("Alt+6");
+            QVERIFY(journey.waitForText(journey.uiText("folio_post")));
             if (amount == "150")
                 break;
-            journey.key("Alt+X"); // that was too little
-            QVERIFY(journey.shows(journey.text("yesLabel")));
-            journey.picture("release");
-            journey.key("Return");
-            QVERIFY(journey.shows(journey.text("card_back_now")));
-            journey.key("Return");
-            QVERIFY(journey.shows(journey.text("card_released")));
+            journey.pressKey("Alt+X"); // that was too little
+            QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+            journey.takeScreenshot("release");
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForText(journey.uiText("card_released")));
         }
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("216.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("216.00"));
+        journey.pressKey("Shift+Tab");
         journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
-        QVERIFY(journey.shows(journey.text("settle_part")
-                                  .replace("{0}", journey.text("payment_of").replace("{0}", "50.00"))
-                                  .replace("{1}", "166.00")));
-        QVERIFY(journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
+        QVERIFY(journey.waitForText(journey.uiText("settle_part")
+                                        .replace("{0}", journey.uiText("payment_of").replace("{0}", "50.00"))
+                                        .replace("{1}", "166.00")));
+        QVERIFY(journey.focusField(journey.uiText("payment_colon"), "Shift+Tab"));
         journey.type("9100\t\n\n");
-        QVERIFY(journey.shows(journey.text("card_held_first")));
-        journey.picture("card");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("card_held_first")));
-        QVERIFY(journey.shows("16.00"));
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("B8;"));
-        journey.picture("gone");
+        QVERIFY(journey.waitForText(journey.uiText("card_held_first")));
+        journey.takeScreenshot("card");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("card_held_first")));
+        QVERIFY(journey.waitForText("16.00"));
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        QVERIFY(journey.waitForText("B8;"));
+        journey.takeScreenshot("gone");
 
         // It was the wrong guest, and what the card had held goes back to it.
-        journey.key("Alt+V");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return");
-        QVERIFY(journey.hides("B8;") && journey.click("150.00"));
-        journey.key("Alt+K");
-        QVERIFY(journey.shows(journey.text("settle_return")));
+        journey.pressKey("Alt+V");
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone("B8;") && journey.click("150.00"));
+        journey.pressKey("Alt+K");
+        QVERIFY(journey.waitForText(journey.uiText("settle_return")));
         QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("card_back_now")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
     // Whoever looks at the folio while the terminal works comes back to a payment that is under way.
-    void aDepositIsTakenOnce()
+    void depositIsTakenOnceDuringSlowPayment()
     {
         Journey journey("deposit-once");
         QVERIFY(journey.openFolio());
-        QVERIFY(journey.tellDevice("301", "slow"));
-        journey.key("Alt+4");
-        QVERIFY(journey.click(journey.text("pre_auth")));
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.simulateDevice("301", "slow"));
+        journey.pressKey("Alt+4");
+        QVERIFY(journey.click(journey.uiText("pre_auth")));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("80\n\n");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        journey.key("Alt+6");
-        QVERIFY(journey.shows(journey.text("folio_post")));
-        journey.key("Alt+4");
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.pressKey("Return");
+        journey.pressKey("Alt+6");
+        QVERIFY(journey.waitForText(journey.uiText("folio_post")));
+        journey.pressKey("Alt+4");
         journey.type("\n\n");
-        const auto taken = journey.text("hold_of").replace("{0}", "80.00");
-        QVERIFY(journey.shows(journey.text("taking_open").replace("{0}", taken)));
-        journey.picture("again");
-        QVERIFY(journey.tellDevice("301", "done"));
-        QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "80.00")));
-        QVERIFY(!journey.texts().contains(journey.text("card_as_usual")));
+        const auto taken = journey.uiText("hold_of").replace("{0}", "80.00");
+        QVERIFY(journey.waitForText(journey.uiText("taking_open").replace("{0}", taken)));
+        journey.takeScreenshot("again");
+        QVERIFY(journey.simulateDevice("301", "done"));
+        QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));
 
         // The guest gets the cash back, and the card would hold on.
         QTest::qWait(1100); // what follows a refused key in one breath goes with it
-        journey.key("Alt+6");
-        QVERIFY(journey.shows(journey.text("folio_post")));
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("-1000.00"));
+        journey.pressKey("Alt+6");
+        QVERIFY(journey.waitForText(journey.uiText("folio_post")));
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("-1000.00"));
         journey.type("\n\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        const auto isTold = [&] { return !journey.texts().filter(QRegularExpression("80.00 .*\\*2222$")).isEmpty(); };
-        QVERIFY(journey.waitsFor(isTold));
-        journey.picture("held");
-        QVERIFY(journey.answer(journey.text("card_release")));
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("card_back_now")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("card_released")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        const auto isTold = [&] {
+            return !journey.visibleTexts().filter(QRegularExpression("80.00 .*\\*2222$")).isEmpty();
+        };
+        QVERIFY(journey.waitUntil(isTold));
+        journey.takeScreenshot("held");
+        QVERIFY(journey.answerNotice(journey.uiText("card_release")));
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("card_released")));
         QVERIFY(!isTold());
     }
 
     // Another sum would be given back besides, or the same one again in cash.
-    void aBillThatIsBeingPaidStaysAsItIs()
+    void billIsLockedDuringPayment()
     {
         Journey journey("rooms-of-a-bill");
         QVERIFY(journey.openFolio("201"));
-        QVERIFY(journey.shows("3000.00 (3)"));
-        QVERIFY(journey.tellDevice("301", "slow"));
-        QVERIFY(bill(journey, "Alt+M"));
-        QVERIFY(journey.shows("-2955.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(journey.waitForText("3000.00 (3)"));
+        QVERIFY(journey.simulateDevice("301", "slow"));
+        QVERIFY(openPayment(journey, "Alt+M"));
+        QVERIFY(journey.waitForText("-2955.00"));
+        journey.pressKey("Shift+Tab");
         journey.type("9100\t\n\n");
-        QVERIFY(confirm(journey) && journey.click(journey.text("card_back_now")));
-        QVERIFY(journey.shows(journey.text("settle_taking")));
-        for (const auto &another : {QString("705 张小雨"), journey.text("settle_return")})
-            QVERIFY(!journey.presses(another));
-        journey.key("Space");
-        journey.key("Escape");
-        journey.picture("paying");
-        QVERIFY(journey.tellDevice("301", "done"));
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(confirmEarlyDeparture(journey) && journey.click(journey.uiText("card_back_now")));
+        QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
+        for (const auto &another : {QString("705 张小雨"), journey.uiText("settle_return")})
+            QVERIFY(!journey.tryClick(another));
+        journey.pressKey("Space");
+        journey.pressKey("Escape");
+        journey.takeScreenshot("paying");
+        QVERIFY(journey.simulateDevice("301", "done"));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
     }
 
     // Nobody knows yet what a card got back for one room when another one settles them all; then that one stays, and
     // the money is paid back once, for who leaves.
-    void moneyGoesBackOnce()
+    void refundIsPaidOnce()
     {
         Journey journey("back-once");
         QVERIFY(journey.openFolio("705"));
-        QVERIFY(journey.click(journey.text("vuz_guest_information")));
-        QVERIFY(journey.shows("9000"));
-        QVERIFY(journey.tellDevice("301", "lose"));
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("-1000.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(journey.click(journey.uiText("vuz_guest_information")));
+        QVERIFY(journey.waitForText("9000"));
+        QVERIFY(journey.simulateDevice("301", "lose"));
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("-1000.00"));
+        journey.pressKey("Shift+Tab");
         journey.type("9100\t\n\n");
-        QVERIFY(journey.click(journey.text("card_back_now")));
-        const auto refund = journey.text("refund_of").replace("{0}", "1000.00");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(refund).isEmpty(); }));
-        QVERIFY(journey.click(journey.text("cancelLabel")));
-        QVERIFY(journey.hides(journey.text("settle_owed")));
-        journey.key("F1");
+        QVERIFY(journey.click(journey.uiText("card_back_now")));
+        const auto refund = journey.uiText("refund_of").replace("{0}", "1000.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(refund).isEmpty(); }));
+        QVERIFY(journey.click(journey.uiText("cancelLabel")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
+        journey.pressKey("F1");
         journey.type("201\n");
-        QVERIFY(journey.shows("201 张秋月    Balance: -955.00"));
-        QVERIFY(bill(journey, "Alt+M"));
-        QVERIFY(journey.shows("-2955.00"));
+        QVERIFY(journey.waitForText("201 张秋月    Balance: -955.00"));
+        QVERIFY(openPayment(journey, "Alt+M"));
+        QVERIFY(journey.waitForText("-2955.00"));
         journey.type("\n\n"); // all of it in cash
-        QVERIFY(confirm(journey) && journey.shows(journey.text("card_unknown_wait")));
-        journey.picture("unknown");
-        journey.key("Return");
-        QVERIFY(journey.tellDevice("301", "works"));
-        QVERIFY(journey.shows("-1955.00"));
+        QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText(journey.uiText("card_unknown_wait")));
+        journey.takeScreenshot("unknown");
+        journey.pressKey("Return");
+        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.waitForText("-1955.00"));
         QVERIFY(journey.click("201 张秋月"));
-        journey.key("Space");
-        QVERIFY(journey.shows("-1000.00"));
-        journey.picture("rest");
-        QVERIFY(journey.click(journey.text("settle_return")));
-        QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.pressKey("Space");
+        QVERIFY(journey.waitForText("-1000.00"));
+        journey.takeScreenshot("rest");
+        QVERIFY(journey.click(journey.uiText("settle_return")));
+        QVERIFY(confirmEarlyDeparture(journey) && journey.waitForTextGone(journey.uiText("settle_owed")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
                  "-1000,-1000");
         QCOMPARE(
@@ -483,151 +490,154 @@ private Q_SLOTS:
     }
 
     // The card is charged, the terminal loses its line, and then the workstation its power.
-    void aChargedCardIsNeverLost()
+    void cardPaymentSurvivesPowerFailure()
     {
         Journey journey("terminal");
         QVERIFY(journey.openFolio());
         QVERIFY(charge(journey, "1000", "1200.00"));
-        QVERIFY(bill(journey));
-        QVERIFY(journey.shows("200.00"));
-        QVERIFY(journey.tellDevice("301", "lose"));
-        journey.key("Shift+Tab");
+        QVERIFY(openPayment(journey));
+        QVERIFY(journey.waitForText("200.00"));
+        QVERIFY(journey.simulateDevice("301", "lose"));
+        journey.pressKey("Shift+Tab");
         journey.type("9100\t\n\n");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("settle_taking")));
+        QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
         QTest::qWait(3000); // the order has left
-        journey.picture("lost");
+        journey.takeScreenshot("lost");
         journey.restart();
-        QVERIFY(journey.tellDevice("301", "works"));
-        QVERIFY(journey.shows("Log in"));
+        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.waitForText("Log in"));
         journey.type("zhou\tmivo\n");
-        const auto payment = journey.text("payment_of").replace("{0}", "200.00");
-        const auto guest = Store(journey.folder.filePath("hotel.db"))
+        const auto payment = journey.uiText("payment_of").replace("{0}", "200.00");
+        const auto guest = HotelDatabase(journey.folder.filePath("hotel.db"))
                                .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
                                      "m.id where m.rmno = '807' and m.sta = 'I'")
                                .toString();
-        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", guest)));
-        journey.picture("found");
+        QVERIFY(journey.waitForText(journey.uiText("card_settled").replace("{0}", payment).replace("{1}", guest)));
+        journey.takeScreenshot("found");
 
         // The money goes back to the card, whoever only presses on.
-        QVERIFY(journey.click(journey.text("today_arriving")) && journey.click("807"));
-        journey.key("Return");
+        QVERIFY(journey.click(journey.uiText("today_arriving")) && journey.click("807"));
+        journey.pressKey("Return");
         QVERIFY(journey.click("Bank Card"));
-        journey.key("Alt+K");
-        QVERIFY(journey.shows("-200.00"));
+        journey.pressKey("Alt+K");
+        QVERIFY(journey.waitForText("-200.00"));
         QTest::qWait(1100);
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("card_back_now")));
+        QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
     }
 
-    void whatAColleagueHasSettledIsntPaid()
+    void settledBillIsNotPaidAgain()
     {
         Journey journey("settled-lines");
         QVERIFY(journey.openFolio("201"));
         QVERIFY(journey.click("This room") && journey.click("Minibar")); // all of them
-        journey.key("Alt+K");
-        QVERIFY(journey.shows(journey.text("settle_take")));
+        journey.pressKey("Alt+K");
+        QVERIFY(journey.waitForText(journey.uiText("settle_take")));
         // A part is paid, though nobody hears of it, and the rest later.
         QTest::qWait(1100);
         for (const auto *trouble :
              {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail", "listAccountByAccnt&kind="}) // before it leaves
-            journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
+            journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         journey.type("20\n\n");
-        QVERIFY(journey.click(journey.text("close_label")));
-        QVERIFY(journey.shows("25.00"));
-        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides(journey.text("settle_take")));
-        journey.key("Alt+Q"); // a phone pays no more than that either
-        QVERIFY(journey.shows(journey.text("phone_code")) && journey.shows("25.00"));
-        journey.key("Escape");
-        QVERIFY(journey.hides(journey.text("phone_code")));
-        journey.key("Alt+K");
-        QVERIFY(journey.shows(journey.text("settle_take")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.click(journey.uiText("close_label")));
+        QVERIFY(journey.waitForText("25.00"));
+        QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone(journey.uiText("settle_take")));
+        journey.pressKey("Alt+Q"); // a phone pays no more than that either
+        QVERIFY(journey.waitForText(journey.uiText("phone_code")) && journey.waitForText("25.00"));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("phone_code")));
+        journey.pressKey("Alt+K");
+        QVERIFY(journey.waitForText(journey.uiText("settle_take")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
         const auto paid = hotel.cell("select total(pay) from account");
         QTest::qWait(1100);
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_lines_gone")));
+        QVERIFY(journey.waitForText(journey.uiText("settle_lines_gone")));
         QCOMPARE(hotel.cell("select total(pay) from account"), paid);
-        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("45.00"));
-        journey.key("Alt+F");
-        QVERIFY2(journey.shows("B77"), "whoever paid a part gets the bill of it");
+        QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("45.00"));
+        journey.pressKey("Alt+F");
+        QVERIFY2(journey.waitForText("B77"), "whoever paid a part gets the bill of it");
     }
 
     // The answer is lost, and the window closed.
-    void whoChargesAgainReadsThatItArrived()
+    void repeatedChargeReportsDeliveredOne()
     {
         Journey journey("typed-again");
         QVERIFY(journey.openFolio());
         for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
-            journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
+            journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         const auto charge = [&] {
-            journey.key("Alt+E");
-            const bool isOpen = journey.goTo(journey.text("charge_code_colon"));
+            journey.pressKey("Alt+E");
+            const bool isOpen = journey.focusField(journey.uiText("charge_code_colon"));
             journey.type("2020\t58\n\n");
             return isOpen;
         };
-        QVERIFY(charge() && journey.click(journey.text("close_label")) && journey.click(journey.text("cancelLabel")));
-        const auto arrived = journey.text("underway_arrived").section("{1}", 1); // after the time
-        const auto isTold = [&] { return !journey.texts().filter(arrived).filter("58.00").isEmpty(); };
-        QVERIFY(charge() && journey.waitsFor(isTold));
-        journey.picture("arrived");
+        QVERIFY(charge() && journey.click(journey.uiText("close_label")) &&
+                journey.click(journey.uiText("cancelLabel")));
+        const auto arrived = journey.uiText("underway_arrived").section("{1}", 1); // after the time
+        const auto isTold = [&] { return !journey.visibleTexts().filter(arrived).filter("58.00").isEmpty(); };
+        QVERIFY(charge() && journey.waitUntil(isTold));
+        journey.takeScreenshot("arrived");
         journey.type("\n\n"); // one too many
-        QVERIFY(journey.hides(journey.text("charge_code_colon")) && !isTold());
-        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"), 1);
+        QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isTold());
+        QCOMPARE(
+            HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"),
+            1);
     }
 
-    void aGuestPaysOnceForAnother_data()
+    void transferredChargeIsPaidOnce_data()
     {
         QTest::addColumn<bool>("isCoGuest");
         QTest::newRow("linked") << false;
         QTest::newRow("co-guest") << true;
     }
     // The other's minibar is paid from this folio, and the hotel's computer goes down meanwhile.
-    void aGuestPaysOnceForAnother()
+    void transferredChargeIsPaidOnce()
     {
         QFETCH(bool, isCoGuest);
         Journey journey("settled-unheard");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         if (isCoGuest)
             hotel.run("update master_base set master_id = 10001, link_id = 0 where rmno = '705' and sta = 'I'");
         QVERIFY(journey.openFolio("705"));
         QVERIFY(journey.click("Detail") && journey.click("45.00"));
-        journey.key("Alt+K");
-        QVERIFY(journey.shows(journey.text("settle_take")));
-        journey.tellHotel("trouble?call=anticipatedCheckOut&kind=slow");
+        journey.pressKey("Alt+K");
+        QVERIFY(journey.waitForText(journey.uiText("settle_take")));
+        journey.sendHotelCommand("trouble?call=anticipatedCheckOut&kind=slow");
         QTest::qWait(1100);
         journey.type("\n\n");
         const auto settled = "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
                              "and close_flag = 'B' order by id)";
         QTRY_COMPARE(hotel.cell(settled), "45 0,0 45");
         journey.stopHotel();
-        QVERIFY(journey.shows(journey.text("underway_look")));
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
         journey.startHotel();
-        QVERIFY(journey.click(journey.text("underway_look")) && journey.locks());
+        QVERIFY(journey.click(journey.uiText("underway_look")) && journey.waitForPasswordPrompt());
         journey.type("mivo\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.hides("45.00"));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForTextGone("45.00"));
         QCOMPARE(hotel.cell(settled), "45 0,0 45");
     }
 
-    void aMarketplaceGuaranteesForLonger()
+    void marketplaceGuaranteeIsExtended()
     {
         Journey journey("credit-stay");
         QVERIFY(journey.openFolio("501"));
-        QVERIFY(journey.shows("1000.00 (1)"));
-        QVERIFY(journey.click(journey.text("more")));
-        journey.picture("more");
-        QVERIFY(journey.click(journey.text("offline_stay_credit")));
-        QVERIFY(journey.shows("1047.00"));
-        journey.picture("order");
-        QVERIFY(journey.click(journey.text("credit_extend")));
-        QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("credit_extend_later")));
-        journey.picture("extend");
+        QVERIFY(journey.waitForText("1000.00 (1)"));
+        QVERIFY(journey.click(journey.uiText("more")));
+        journey.takeScreenshot("more");
+        QVERIFY(journey.click(journey.uiText("offline_stay_credit")));
+        QVERIFY(journey.waitForText("1047.00"));
+        journey.takeScreenshot("order");
+        QVERIFY(journey.click(journey.uiText("credit_extend")));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("credit_extend_later")));
+        journey.takeScreenshot("extend");
         journey.type(QDate::currentDate().addDays(9).toString("yyyyMMdd") + "\t\t349");
-        QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("credit_done")));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("credit_done")));
     }
 };
 

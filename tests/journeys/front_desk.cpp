@@ -6,36 +6,36 @@ class FrontDeskJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void looksThroughTheLists_data() { inTwoLanguages(); }
-    void looksThroughTheLists()
+    void stayListsAreFiltered_data() { addLanguageRows(); }
+    void stayListsAreFiltered()
     {
         QFETCH(QString, language);
         Journey journey("front-desk-" + language, language);
         QVERIFY(journey.logIn("lin"));
-        journey.key("F2");
-        QVERIFY(journey.shows(journey.text("res_person_vy_all_prebook")));
-        journey.picture("reservations");
+        journey.pressKey("F2");
+        QVERIFY(journey.waitForText(journey.uiText("res_person_vy_all_prebook")));
+        journey.takeScreenshot("reservations");
         journey.type("Patrick\n");
-        QVERIFY(journey.hides("R10106"));
-        QVERIFY(journey.shows("R10111"));
-        journey.picture("found");
-        journey.key("F3");
-        QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
-        journey.picture("registered");
-        journey.key("F2"); // what was searched for is over
-        QVERIFY(journey.shows("R10106"));
-        journey.key("F3");
+        QVERIFY(journey.waitForTextGone("R10106"));
+        QVERIFY(journey.waitForText("R10111"));
+        journey.takeScreenshot("found");
+        journey.pressKey("F3");
+        QVERIFY(journey.waitForText(journey.uiText("join_house_vy_all_checkin")));
+        journey.takeScreenshot("registered");
+        journey.pressKey("F2"); // what was searched for is over
+        QVERIFY(journey.waitForText("R10106"));
+        journey.pressKey("F3");
         QVERIFY(journey.click("303"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("detail")));
-        journey.key("Alt+1"); // the folio has a button of that name, too
-        QVERIFY(journey.shows(journey.text("arriving_colon")));
-        QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows(journey.text("mem_channel")));
-        journey.picture("stay");
-        journey.key("Return"); // back
-        QVERIFY(journey.hides(journey.text("mem_channel")));
-        journey.key("F3");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("detail")));
+        journey.pressKey("Alt+1"); // the folio has a button of that name, too
+        QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
+        QVERIFY(journey.click(journey.uiText("detail")));
+        QVERIFY(journey.waitForText(journey.uiText("mem_channel")));
+        journey.takeScreenshot("stay");
+        journey.pressKey("Return"); // back
+        QVERIFY(journey.waitForTextGone(journey.uiText("mem_channel")));
+        journey.pressKey("F3");
         const QList<std::pair<const char *, const char *>> lists{
             {"now_arrive", "rmno_gridColumn_vy_now_arrive"},
             {"tom_arrive", "rmno_gridColumn_vy_tom_arrive"},
@@ -45,21 +45,21 @@ private Q_SLOTS:
             {"history_note", "dep_time_gridColumn_vy_history_note"},
             {"now_inlive", "remark_gridColumn_vy_now_inlive"}};
         for (const auto &[list, column] : lists) {
-            QVERIFY(journey.click(journey.text(list)));
-            QVERIFY(journey.shows(journey.text(column)));
-            journey.picture(list);
+            QVERIFY(journey.click(journey.uiText(list)));
+            QVERIFY(journey.waitForText(journey.uiText(column)));
+            journey.takeScreenshot(list);
         }
-        QVERIFY(journey.click(journey.text("tom_arrive")));
+        QVERIFY(journey.click(journey.uiText("tom_arrive")));
         QVERIFY(journey.click("R10109"));
-        journey.key("Alt+R");
-        QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
-        journey.picture("arrange");
-        QVERIFY(journey.click(journey.text("resrv_arrange_all")));
-        QVERIFY(journey.hides(journey.text("resrv_arrange_all")));
-        QVERIFY(journey.click(journey.text("now_inlive")));
-        journey.key("Alt+A");
-        QVERIFY(journey.shows(journey.text("account_info_6")));
-        journey.picture("folio");
+        journey.pressKey("Alt+R");
+        QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
+        journey.takeScreenshot("arrange");
+        QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("resrv_arrange_all")));
+        QVERIFY(journey.click(journey.uiText("now_inlive")));
+        journey.pressKey("Alt+A");
+        QVERIFY(journey.waitForText(journey.uiText("account_info_6")));
+        journey.takeScreenshot("folio");
     }
 };
 

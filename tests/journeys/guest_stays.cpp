@@ -1,91 +1,91 @@
 #include "journey.h"
-#include "store.h"
+#include "hotel_database.h"
 
 // Between check-in and departure, by keyboard.
-class GuestStays : public QObject
+class GuestStaysJourney : public QObject
 {
     Q_OBJECT
 
     // Half a name, and the guest's stay is open.
-    static bool find(Journey &journey, const QString &typed)
+    static bool openStay(Journey &journey, const QString &typed)
     {
-        if (!journey.finds(typed))
+        if (!journey.searchFinds(typed))
             return false;
-        journey.key("Return");
-        if (!journey.shows(journey.text("account_info_6")))
+        journey.pressKey("Return");
+        if (!journey.waitForText(journey.uiText("account_info_6")))
             return false;
-        journey.key("Alt+5");
-        return journey.shows(journey.text("cyc_recieve_cost"));
+        journey.pressKey("Alt+5");
+        return journey.waitForText(journey.uiText("cyc_recieve_cost"));
     }
 
 private Q_SLOTS:
-    void aGuestMovesAndIsWoken_data() { inTwoLanguages(); }
-    void aGuestMovesAndIsWoken()
+    void guestChangesRoomAndGetsWakeUpCall_data() { addLanguageRows(); }
+    void guestChangesRoomAndGetsWakeUpCall()
     {
         QFETCH(QString, language);
         Journey journey("stays-" + language, language);
-        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto say = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(find(journey, "Lindq"));
-        journey.picture("board");
+        QVERIFY(openStay(journey, "Lindq"));
+        journey.takeScreenshot("board");
 
-        journey.key("Alt+M");
-        QVERIFY(journey.shows(say("content_colon")));
+        journey.pressKey("Alt+M");
+        QVERIFY(journey.waitForText(say("content_colon")));
         journey.type("Call home");
-        journey.picture("message");
-        journey.tellHotel("trouble?call=saveOrUpdateMsgLoc&kind=cut"); // the list beside it tells
-        journey.key("Return");
-        QVERIFY(journey.answer(say("close_label")));
-        QVERIFY(journey.click(say("okLabel")) && journey.shows(say("again_in_doubt"))); // and is there twice
-        journey.key("Escape");
-        QVERIFY(journey.hides(say("again_in_doubt")) && journey.click(say("cancelLabel")));
-        QVERIFY(journey.shows(say("guest_message_told")));
-        journey.picture("messages");
-        journey.key("Escape");
+        journey.takeScreenshot("message");
+        journey.sendHotelCommand("trouble?call=saveOrUpdateMsgLoc&kind=cut"); // the list beside it tells
+        journey.pressKey("Return");
+        QVERIFY(journey.answerNotice(say("close_label")));
+        QVERIFY(journey.click(say("okLabel")) && journey.waitForText(say("again_in_doubt"))); // and is there twice
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(say("again_in_doubt")) && journey.click(say("cancelLabel")));
+        QVERIFY(journey.waitForText(say("guest_message_told")));
+        journey.takeScreenshot("messages");
+        journey.pressKey("Escape");
 
-        journey.key("Alt+W");
-        QVERIFY(journey.shows(say("wakeup_time")));
+        journey.pressKey("Alt+W");
+        QVERIFY(journey.waitForText(say("wakeup_time")));
         // Soon, so that it rings at once.
         const auto soon = QDateTime::currentDateTime().addSecs(180);
         journey.type(soon.toString("yyyyMMdd") + '\n' + soon.toString("HHmm"));
-        journey.picture("wakeup");
+        journey.takeScreenshot("wakeup");
         journey.type("\n\n\n"); // once more than it takes
-        QVERIFY(journey.shows(say("modify_label")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.waitForText(say("modify_label")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
-        journey.picture("wakeups");
-        journey.key("Escape");
+        journey.takeScreenshot("wakeups");
+        journey.pressKey("Escape");
         const auto rings = say("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
                            "205 Anna Lindqvist";
-        QVERIFY(journey.shows(rings));
+        QVERIFY(journey.waitForText(rings));
 
-        journey.key("Alt+H");
-        QVERIFY(journey.goTo(say("room_change_to")));
+        journey.pressKey("Alt+H");
+        QVERIFY(journey.focusField(say("room_change_to")));
         journey.type("506\t2\t");
-        journey.picture("room");
+        journey.takeScreenshot("room");
         // At the rate that a colleague has agreed meanwhile.
         hotel.run("update master_base set real_rate = 250 where rmno = '205' and sta = 'I'");
-        journey.tellHotel("trouble?call=updateMaster&kind=cut"); // done, but nobody hears of it
-        journey.key("Alt+S");                                    // the save of the screen means the open form, too
-        QVERIFY(journey.shows(say("form_not_saved")));
-        journey.key("Return");
-        QVERIFY(journey.hides(say("room_change_to")));
-        QTRY_VERIFY(!journey.texts().filter("506 Anna Lindqvist").isEmpty());
-        journey.picture("moved");
+        journey.sendHotelCommand("trouble?call=updateMaster&kind=cut"); // done, but nobody hears of it
+        journey.pressKey("Alt+S"); // the save of the screen means the open form, too
+        QVERIFY(journey.waitForText(say("form_not_saved")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(say("room_change_to")));
+        QTRY_VERIFY(!journey.visibleTexts().filter("506 Anna Lindqvist").isEmpty());
+        journey.takeScreenshot("moved");
         QCOMPARE(hotel.cell("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
 
         // The call still stands, for where she lives by now.
         journey.restart();
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows(QString(rings).replace("205", "506")));
+        QVERIFY(journey.waitForText(QString(rings).replace("205", "506")));
     }
 
     // A companion's card is read, and one of two asks for another room.
-    void whoSharesARoomIsAskedFirst()
+    void roomChangeAsksAboutSharer()
     {
         Journey journey("shares");
-        const auto say = [&](const char *key) { return journey.text(key); };
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto say = [&](const char *key) { return journey.uiText(key); };
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set rmno = '205', rmtype = 'ST', master_id = (select id from master_base where "
                   "rmno = '205' and "
                   "sta = 'I') where rmno = '201' and sta = 'I'");
@@ -100,39 +100,40 @@ private Q_SLOTS:
         const auto names = inRoom("205").split(", ");
         QCOMPARE(names.size(), 2);
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(find(journey, names[0]));
-        journey.key("Alt+2");
+        QVERIFY(openStay(journey, names[0]));
+        journey.pressKey("Alt+2");
         QVERIFY(journey.click(say("readCard")));
-        QVERIFY(journey.shows(say("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
-        journey.picture("card");
+        QVERIFY(journey.waitForText(say("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
+        journey.takeScreenshot("card");
         QVERIFY(journey.click(say("noLabel")));
 
-        journey.key("Alt+5");
-        QVERIFY(journey.shows(say("cyc_recieve_cost")));
-        journey.key("Alt+H");
-        QVERIFY(journey.goTo(say("room_change_to")));
+        journey.pressKey("Alt+5");
+        QVERIFY(journey.waitForText(say("cyc_recieve_cost")));
+        journey.pressKey("Alt+H");
+        QVERIFY(journey.focusField(say("room_change_to")));
         journey.type("506\t2\t\n");
         const auto question = say("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
-        QVERIFY(journey.shows(question));
-        journey.picture("everybody");
-        journey.key("Return"); // who didn't read it moves nobody
-        QVERIFY(journey.hides(question));
+        QVERIFY(journey.waitForText(question));
+        journey.takeScreenshot("everybody");
+        journey.pressKey("Return"); // who didn't read it moves nobody
+        QVERIFY(journey.waitForTextGone(question));
         QCOMPARE(inRoom("205"), names.join(", "));
-        journey.key("Return");
-        QVERIFY(journey.shows(question) && journey.click(say("yesLabel")));
-        QVERIFY(journey.shows(say("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(question) && journey.click(say("yesLabel")));
+        QVERIFY(
+            journey.waitForText(say("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
         QCOMPARE(inRoom("506"), names.join(", "));
 
         // Who stays longer than the main guest has the room for these nights alone.
-        QTRY_VERIFY(!journey.texts().filter(say("room_is_of").replace("{0}", names[1])).isEmpty());
-        journey.key("Alt+1");
-        QVERIFY(journey.goTo(say("inlive_days_colon")));
+        QTRY_VERIFY(!journey.visibleTexts().filter(say("room_is_of").replace("{0}", names[1])).isEmpty());
+        journey.pressKey("Alt+1");
+        QVERIFY(journey.focusField(say("inlive_days_colon")));
         journey.type("4\t");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(say("stay_longer_title")));
-        journey.picture("longer");
-        journey.key("Return");
-        QVERIFY(journey.shows(say("comm_save_success")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(say("stay_longer_title")));
+        journey.takeScreenshot("longer");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(say("comm_save_success")));
         QCOMPARE(hotel.cell("select count(*) from rsv_rate where rmno = '506' and type = 'RMFEE'").toInt(), 4);
         QCOMPARE(
             hotel.cell("select count(distinct date(dep)) from master_base where rmno = '506' and sta = 'I'").toInt(),
@@ -140,77 +141,78 @@ private Q_SLOTS:
     }
 
     // A charge in one go, and then a reminder and a save in the middle of an address.
-    void whoTypesOnStaysAtIt()
+    void remindersAndSavesDoNotInterruptTyping()
     {
         Journey journey("typed-on");
-        Store(journey.folder.filePath("hotel.db")).run("update alarm_clock set times = datetime('now', 'localtime')");
+        HotelDatabase(journey.folder.filePath("hotel.db"))
+            .run("update alarm_clock set times = datetime('now', 'localtime')");
         QVERIFY(journey.logIn("zhou"));
-        journey.tellHotel("slow?ms=300");
-        journey.key("F1");
+        journey.sendHotelCommand("slow?ms=300");
+        journey.pressKey("F1");
         journey.type("Bo Nobody");
-        QVERIFY(journey.shows(journey.text("list_nothing_found")));
-        journey.picture("nobody");
-        journey.key("Escape");
+        QVERIFY(journey.waitForText(journey.uiText("list_nothing_found")));
+        journey.takeScreenshot("nobody");
+        journey.pressKey("Escape");
         journey.type("205\n");
-        journey.key("Alt+E");
+        journey.pressKey("Alt+E");
         journey.type("2020\t85\n\n");
-        QVERIFY(journey.shows("85.00 (1)"));
-        journey.key("Alt+A");
+        QVERIFY(journey.waitForText("85.00 (1)"));
+        journey.pressKey("Alt+A");
         journey.type("Bo Baker\t\t02\tP7001235\t");
-        QVERIFY(journey.goTo(journey.text("address_colon")));
+        QVERIFY(journey.focusField(journey.uiText("address_colon")));
         journey.type("Low");
-        QVERIFY(journey.shows(journey.text("yes_deal")));
+        QVERIFY(journey.waitForText(journey.uiText("yes_deal")));
         journey.type(" Ro");
-        journey.key("F10");
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("yes_deal")));
+        journey.pressKey("F10");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("yes_deal")));
         journey.type("ad");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "205 Bo Baker")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "205 Bo Baker")));
         journey.type(" 3");
-        journey.key("Alt+S");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.pressKey("Alt+S");
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
         // The answer gets lost, and the next save begins while the program still looks.
-        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
         journey.type("4");
-        journey.tellHotel("trouble?call=updateMaster&kind=cut");
-        journey.tellHotel("slow?ms=1500");
-        journey.key("Alt+S");
-        QVERIFY(journey.answer(journey.text("okLabel")));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        journey.sendHotelCommand("trouble?call=updateMaster&kind=cut");
+        journey.sendHotelCommand("slow?ms=1500");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.answerNotice(journey.uiText("okLabel")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
     }
 
     // Two nights more at the price of before, then two more at those of the rate code.
-    void aGuestStaysLonger_data() { inTwoLanguages(); }
-    void aGuestStaysLonger()
+    void extendedStayIsPriced_data() { addLanguageRows(); }
+    void extendedStayIsPriced()
     {
         QFETCH(QString, language);
         Journey journey("longer-" + language, language);
-        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto say = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(find(journey, "Lindq"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(openStay(journey, "Lindq"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'"); // by a colleague
         for (const bool byCode : {false, true}) {
-            journey.key("Alt+1");
-            QVERIFY(journey.goTo(say("inlive_days_colon")));
-            journey.key("Ctrl+A");
+            journey.pressKey("Alt+1");
+            QVERIFY(journey.focusField(say("inlive_days_colon")));
+            journey.pressKey("Ctrl+A");
             journey.type(byCode ? "6" : "4\t1400"); // and a little later
-            journey.key("Alt+S");
-            QVERIFY(journey.shows(say("stay_longer_until")));
+            journey.pressKey("Alt+S");
+            QVERIFY(journey.waitForText(say("stay_longer_until")));
             if (!byCode) { // nothing is saved yet, and it is said so
-                journey.key("Escape");
-                QVERIFY(journey.shows(say("typed_not_saved")));
-                journey.key("Alt+S");
-                QVERIFY(journey.shows(say("stay_longer_until")));
+                journey.pressKey("Escape");
+                QVERIFY(journey.waitForText(say("typed_not_saved")));
+                journey.pressKey("Alt+S");
+                QVERIFY(journey.waitForText(say("stay_longer_until")));
             }
             if (byCode)
                 QVERIFY(journey.click(say("stay_longer_code_rates")));
-            journey.picture(byCode ? "by-code" : "one-rate");
+            journey.takeScreenshot(byCode ? "by-code" : "one-rate");
             QVERIFY(journey.click(say("okLabel")));
-            QVERIFY(journey.hides(say("stay_longer_until")));
+            QVERIFY(journey.waitForTextGone(say("stay_longer_until")));
         }
         QTRY_COMPARE(hotel
                          .cell("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
@@ -223,21 +225,21 @@ private Q_SLOTS:
         hotel.run(
             "update master_base set rmno = '205', arr = date(s.dep) || ' 15:00:00', dep = date(s.dep, '+1 day') from "
             "(select dep from master_base where rmno = '205' and sta = 'I') s where rmno = '505' and sta = 'R'");
-        journey.key("Alt+1");
-        QVERIFY(journey.goTo(say("inlive_days_colon")));
+        journey.pressKey("Alt+1");
+        QVERIFY(journey.focusField(say("inlive_days_colon")));
         journey.type("\t1900");
-        journey.key("Alt+S");
-        QTRY_VERIFY(!journey.texts().filter(say("rooms_sold_out").right(5)).isEmpty());
-        journey.key("Return"); // sells nothing, and is told so
-        QVERIFY(journey.shows(say("typed_not_saved")));
+        journey.pressKey("Alt+S");
+        QTRY_VERIFY(!journey.visibleTexts().filter(say("rooms_sold_out").right(5)).isEmpty());
+        journey.pressKey("Return"); // sells nothing, and is told so
+        QVERIFY(journey.waitForText(say("typed_not_saved")));
     }
 
     // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.
-    void anUpgradeStaysFree()
+    void freeUpgradeKeepsPriceOfBookedRoom()
     {
         Journey journey("upgrade");
-        const auto say = [&](const char *key) { return journey.text(key); };
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto say = [&](const char *key) { return journey.uiText(key); };
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto free = [&](const char *rmtype) {
             return hotel
                 .cell("select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
@@ -252,51 +254,51 @@ private Q_SLOTS:
                 .toString();
         };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(find(journey, "Lindq"));
+        QVERIFY(openStay(journey, "Lindq"));
         for (const auto *rmtype : {"SU", "DK"}) {
-            journey.key("Alt+H");
-            QVERIFY(journey.goTo(say("room_change_to")));
+            journey.pressKey("Alt+H");
+            QVERIFY(journey.focusField(say("room_change_to")));
             journey.type(free(rmtype) + "\t2\t\n");
-            QVERIFY(journey.shows(rmtype == QByteArray("SU") ? "666.00" : "366.00"));
-            journey.picture(rmtype);
+            QVERIFY(journey.waitForText(rmtype == QByteArray("SU") ? "666.00" : "366.00"));
+            journey.takeScreenshot(rmtype);
             journey.type("\n\n"); // is no answer
             QVERIFY(journey.click(say("master_upgrade_free")));
             QTRY_COMPARE(stay(), rmtype + QString(" ST 291.00"));
-            QVERIFY(journey.hides(say("room_change_to")));
+            QVERIFY(journey.waitForTextGone(say("room_change_to")));
         }
-        journey.key("Alt+1");
-        QVERIFY(journey.goTo(say("inlive_days_colon")));
-        journey.key("Ctrl+A");
+        journey.pressKey("Alt+1");
+        QVERIFY(journey.focusField(say("inlive_days_colon")));
+        journey.pressKey("Ctrl+A");
         journey.type("4");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(say("stay_longer_until")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(say("stay_longer_until")));
         QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.hides(say("stay_longer_until")));
+        QVERIFY(journey.waitForTextGone(say("stay_longer_until")));
         QTRY_COMPARE(stay(), "DK ST 291.00");
 
         // Who pays for a better room pays less after moving back.
         hotel.run("update room_no set room_sta = 'R' where code = '810'");
         for (const auto &[rmtype, answer, pays] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
                                                    std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
-            journey.key("Alt+5");
-            journey.key("Alt+H");
-            QVERIFY(journey.goTo(say("room_change_to")));
+            journey.pressKey("Alt+5");
+            journey.pressKey("Alt+H");
+            QVERIFY(journey.focusField(say("room_change_to")));
             journey.type(free(rmtype) + "\t2\t\n");
-            QVERIFY(journey.shows(say(answer)));
-            journey.picture(answer);
+            QVERIFY(journey.waitForText(say(answer)));
+            journey.takeScreenshot(answer);
             if (rmtype == QByteArray("SU")) // has no default, and the second answer is meant
-                journey.key("Right"), journey.key("Right");
-            journey.key("Return");
+                journey.pressKey("Right"), journey.pressKey("Right");
+            journey.pressKey("Return");
             QTRY_COMPARE(stay(), pays);
-            QVERIFY(journey.hides(say("room_change_to")));
+            QVERIFY(journey.waitForTextGone(say("room_change_to")));
         }
     }
 
     // What was typed just before belongs to who comes in; whom a colleague has cancelled doesn't.
-    void aReservedGuestComesInAsTyped()
+    void checkInIncludesUnsavedChanges()
     {
         Journey journey("as-typed");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto row = hotel
                              .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
                                    "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
@@ -306,86 +308,87 @@ private Q_SLOTS:
                               "m.id = ?",
                               {value(row, "id")});
         };
-        const auto isIn = journey.text("stay_checked_in");
+        const auto isIn = journey.uiText("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(find(journey, "702"));
+        QVERIFY(openStay(journey, "702"));
         hotel.run("update master_base set sta = 'X' where rmno = '702'");
-        journey.key("Alt+I");
-        QVERIFY(journey.answer(journey.text("okLabel")) && journey.shows(journey.text("re_in_live")));
-        QVERIFY(journey.texts().filter(QString(isIn).remove("{0}")).isEmpty());
+        journey.pressKey("Alt+I");
+        QVERIFY(journey.answerNotice(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("re_in_live")));
+        QVERIFY(journey.visibleTexts().filter(QString(isIn).remove("{0}")).isEmpty());
 
-        QVERIFY(find(journey, value(row, "rmno").toString()));
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
-        journey.key("Ctrl+A");
+        QVERIFY(openStay(journey, value(row, "rmno").toString()));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
+        journey.pressKey("Ctrl+A");
         journey.type("13800001111");
-        journey.key("Alt+I");
+        journey.pressKey("Alt+I");
         QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
-        QVERIFY(journey.shows(
+        QVERIFY(journey.waitForText(
             QString(isIn).replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
 
         // Who has left meanwhile keeps the reservation.
-        journey.key("Alt+5");
-        QVERIFY(journey.click(journey.text("cancel_inlive")));
-        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.pressKey("Alt+5");
+        QVERIFY(journey.click(journey.uiText("cancel_inlive")));
+        QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         hotel.run("update master_base set sta = 'O' where id = ?", {value(row, "id")});
-        QVERIFY(journey.answer(journey.text("yesLabel")) && journey.shows(journey.text("re_in_live")));
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(journey.uiText("re_in_live")));
         QCOMPARE(hotel.cell("select r.sta from master_base r join master_base m on m.rsv_id = r.id where m.id = ?",
                             {value(row, "id")}),
                  "R");
     }
 
     // Into a group and out of it, and from nights to hours.
-    void aStayChangesItsKind()
+    void stayChangesGroupAndRateClass()
     {
         Journey journey("kinds-of-stay");
-        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto say = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(find(journey, "Lindq"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(openStay(journey, "Lindq"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto stay = [&](const char *column) {
             return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
                 .toString();
         };
         QVERIFY(journey.click(say("in_group")));
-        QVERIFY(journey.shows(say("accounts")));
-        journey.key("Down");
-        journey.picture("group");
+        QVERIFY(journey.waitForText(say("accounts")));
+        journey.pressKey("Down");
+        journey.takeScreenshot("group");
         journey.type("\n");
-        QVERIFY(journey.shows(say("out_group")));
+        QVERIFY(journey.waitForText(say("out_group")));
         QVERIFY(stay("grp_accnt").toInt() > 0);
-        journey.picture("in-group");
+        journey.takeScreenshot("in-group");
         QVERIFY(journey.click(say("out_group")));
         QVERIFY(journey.click(say("yesLabel")));
-        QVERIFY(journey.goTo(say("room_rate_code_colon")));
+        QVERIFY(journey.focusField(say("room_rate_code_colon")));
         QCOMPARE(stay("grp_accnt"), "0");
 
-        journey.key("Alt+5");
-        journey.key("Alt+D");
-        QVERIFY(journey.goTo(say("room_rate_code_colon")));
+        journey.pressKey("Alt+5");
+        journey.pressKey("Alt+D");
+        QVERIFY(journey.focusField(say("room_rate_code_colon")));
         journey.type("DAY\t");
-        QVERIFY(journey.shows("136.00"));
-        journey.picture("day-use");
+        QVERIFY(journey.waitForText("136.00"));
+        journey.takeScreenshot("day-use");
         // Another price has its reason, and its limit.
-        QVERIFY(journey.goTo(journey.text("house_price_colon")));
+        QVERIFY(journey.focusField(journey.uiText("house_price_colon")));
         journey.type("10\t");
-        QVERIFY(journey.goTo(journey.text("reason")));
+        QVERIFY(journey.focusField(journey.uiText("reason")));
         journey.type("01\t\n");
-        QVERIFY(journey.shows("Notice") && journey.shows(say("price_not_allow_beyond"))); // beside the field, too
-        journey.picture("day-use-limit");
+        QVERIFY(journey.waitForText("Notice") &&
+                journey.waitForText(say("price_not_allow_beyond"))); // beside the field, too
+        journey.takeScreenshot("day-use-limit");
         QCOMPARE(stay("rsv_class"), "F");
-        journey.key("Return");
-        QVERIFY(journey.shows("136.00"));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("136.00"));
         hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // by a colleague
         journey.type("\t\n");
         QTRY_COMPARE(stay("rsv_class"), "D");
         QCOMPARE(stay("remark"), "Late flight");
-        QVERIFY(journey.shows(say("hourroom")));
-        journey.picture("by-the-hour");
+        QVERIFY(journey.waitForText(say("hourroom")));
+        journey.takeScreenshot("by-the-hour");
     }
 
     // Whoever answers each question with Enter takes neither a room nor a night from anybody.
-    void whoIsInAHurryHarmsNobody_data()
+    void defaultAnswersTakeNoRoomFromOthers_data()
     {
         QTest::addColumn<QString>("room");
         QTest::addColumn<QString>("begin");
@@ -418,7 +421,7 @@ private Q_SLOTS:
                                                       << "RF"
                                                       << "RD";
     }
-    void whoIsInAHurryHarmsNobody()
+    void defaultAnswersTakeNoRoomFromOthers()
     {
         QFETCH(QString, room);
         QFETCH(QString, begin);
@@ -426,7 +429,7 @@ private Q_SLOTS:
         QFETCH(QString, before);
         QFETCH(QString, after);
         Journey journey("hurry-" + room);
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
                   "'306'");
         hotel.run("update master_base set sta = 'I' where rmno = '702'");
@@ -442,62 +445,62 @@ private Q_SLOTS:
         const auto now = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
-        const auto question = journey.text(asked.toLatin1()).section(u'{', 0, 0);
+        const auto question = journey.uiText(asked.toLatin1()).section(u'{', 0, 0);
         const auto asks = [&](bool isAsked) {
-            return journey.waitsFor([&] { return journey.texts().filter(question).isEmpty() != isAsked; });
+            return journey.waitUntil([&] { return journey.visibleTexts().filter(question).isEmpty() != isAsked; });
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(find(journey, room));
-        QVERIFY(journey.click(journey.text(begin.toLatin1())));
+        QVERIFY(openStay(journey, room));
+        QVERIFY(journey.click(journey.uiText(begin.toLatin1())));
         if (begin == "stay_day_use")
-            QVERIFY(journey.shows("136.00") && journey.click(journey.text("okLabel")));
+            QVERIFY(journey.waitForText("136.00") && journey.click(journey.uiText("okLabel")));
         QVERIFY(asks(true));
         if (room == "702" || hasPartner)
-            QVERIFY(journey.texts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
-        journey.picture("asked");
+            QVERIFY(journey.visibleTexts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
+        journey.takeScreenshot("asked");
         QTest::qWait(500); // a question that has just appeared takes no press yet
-        journey.key("Return");
+        journey.pressKey("Return");
         QVERIFY(asks(false));
         QCOMPARE(now(), before);
         if (hasPartner) { // nor does it help to type
-            QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+            QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
             journey.type("DAY\t");
         } else if (begin == "stay_day_use") {
-            QVERIFY(journey.goTo(journey.text("leaving_colon")));
+            QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
             journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
         }
-        QVERIFY(journey.click(journey.text(begin == "stay_day_use" ? "okLabel" : begin.toLatin1())));
-        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QVERIFY(journey.click(journey.uiText(begin == "stay_day_use" ? "okLabel" : begin.toLatin1())));
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QTRY_COMPARE(now(), after);
     }
 
     // A coupon, a night for points, and a file beside the stay.
-    void aMemberIsServed()
+    void memberUsesCouponAndPoints()
     {
         Journey journey("member-in-house");
-        const auto say = [&](const char *key) { return journey.text(key); };
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto say = [&](const char *key) { return journey.uiText(key); };
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto cell = [&](const char *column, const char *from) {
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
         };
         hotel.run("update master_base set dep = datetime(dep, '+1 day') where id = 10004");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(find(journey, "204"));
-        journey.key("Alt+Q");
+        QVERIFY(openStay(journey, "204"));
+        journey.pressKey("Alt+Q");
         QVERIFY(journey.click("C8002"));
-        journey.picture("coupons");
+        journey.takeScreenshot("coupons");
         QVERIFY(journey.click(say("coupon_use")));
-        QVERIFY(journey.hides("C8002"));
+        QVERIFY(journey.waitForTextGone("C8002"));
         QVERIFY(!cell("used", "coupon where coupon_no = 'C8002'").isEmpty());
-        journey.key("Escape");
+        journey.pressKey("Escape");
 
         QVERIFY(journey.click(say("list_mem_point_label")));
-        QVERIFY(journey.shows("M10004"));
-        journey.picture("points");
+        QVERIFY(journey.waitForText("M10004"));
+        journey.takeScreenshot("points");
         QVERIFY(journey.click(say("okLabel")));
         const auto question = say("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
-        QVERIFY(journey.shows(question));
+        QVERIFY(journey.waitForText(question));
         QVERIFY(journey.click(say("yesLabel")));
         QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
                      "0");
@@ -506,42 +509,42 @@ private Q_SLOTS:
         QVERIFY(letter.open(QFile::WriteOnly));
         letter.write("Dear guest");
         letter.close();
-        journey.key("Alt+U");
-        QVERIFY(journey.goTo(say("file_name")));
+        journey.pressKey("Alt+U");
+        QVERIFY(journey.focusField(say("file_name")));
         journey.type(letter.fileName() + '\n');
-        QVERIFY(journey.shows("letter.txt"));
-        journey.picture("files");
+        QVERIFY(journey.waitForText("letter.txt"));
+        journey.takeScreenshot("files");
         QTRY_COMPARE(cell("substr(extra_flag, 1, 1)", "master_base where id = 10004"), "1");
     }
 
     // Three rooms get another market in one go.
-    void aPartyIsChanged()
+    void linkedRoomsAreChangedTogether()
     {
         Journey journey("party");
-        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto say = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(find(journey, "201"));
-        journey.key("Alt+N");
-        QVERIFY(journey.goTo(say("market")));
+        QVERIFY(openStay(journey, "201"));
+        journey.pressKey("Alt+N");
+        QVERIFY(journey.focusField(say("market")));
         journey.type("COR\t");
-        journey.picture("change");
+        journey.takeScreenshot("change");
         journey.type("\n");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
 
         // Two would stay longer in the last room of their type.
-        QVERIFY(journey.hides(say("okLabel")));
+        QVERIFY(journey.waitForTextGone(say("okLabel")));
         const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("yyyy-MM-dd"); };
         hotel.run("update rsv_src set rmtype = 'SK', rsv_arr_date = ?, rsv_dep_date = ?, rmnum = (select count(*) from "
                   "room_no where rmtype = 'SK') - 2 where accnt = 10124",
                   {day(20), day(21)});
-        journey.key("Alt+5");
+        journey.pressKey("Alt+5");
         QVERIFY(journey.click(say("linked_change")));
-        QVERIFY(journey.goTo(say("leaving_colon")));
+        QVERIFY(journey.focusField(say("leaving_colon")));
         journey.type(QDate::currentDate().addDays(21).toString("yyyyMMdd"));
         QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.shows("803 郭建国: " + say("rmtype_full").replace("{0}", "SK")));
+        QVERIFY(journey.waitForText("803 郭建国: " + say("rmtype_full").replace("{0}", "SK")));
         const auto stayed = [&] {
             return hotel.cell("select count(*) from master_base where link_id = 10001 and dep > ?", {day(21)}).toInt();
         };
@@ -549,63 +552,63 @@ private Q_SLOTS:
         QVERIFY(journey.click(say("okLabel")));
 
         // A rate has its reason, and its limit.
-        QVERIFY(journey.hides(say("okLabel")));
-        journey.key("Alt+5");
+        QVERIFY(journey.waitForTextGone(say("okLabel")));
+        journey.pressKey("Alt+5");
         QVERIFY(journey.click(say("linked_change")));
-        QVERIFY(journey.goTo(say("house_price_colon")));
+        QVERIFY(journey.focusField(say("house_price_colon")));
         journey.type("0\t");
-        QVERIFY(journey.goTo(say("preferential_reason")));
+        QVERIFY(journey.focusField(say("preferential_reason")));
         journey.type("02\t");
-        journey.picture("rate");
+        journey.takeScreenshot("rate");
         QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.hides(say("preferential_reason")));
-        journey.picture("refused");
+        QVERIFY(journey.waitForTextGone(say("preferential_reason")));
+        journey.takeScreenshot("refused");
         QCOMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and real_rate = 0").toInt(), 0);
     }
 
     // More rooms are sold than there are, on some days.
-    void roomsAreOverbooked_data() { inTwoLanguages(); }
-    void roomsAreOverbooked()
+    void overbookingLimitIsSet_data() { addLanguageRows(); }
+    void overbookingLimitIsSet()
     {
         QFETCH(QString, language);
         Journey journey("over-booking-" + language, language);
-        const auto say = [&](const char *key) { return journey.text(key); };
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto say = [&](const char *key) { return journey.uiText(key); };
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto limits = [&] { return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString(); };
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F4");
+        journey.pressKey("F4");
         QVERIFY(journey.click(say("availability_limits")));
-        QVERIFY(journey.shows(say("list_nothing_found")));
+        QVERIFY(journey.waitForText(say("list_nothing_found")));
         QVERIFY(journey.click(say("add_label")));
-        QVERIFY(journey.shows(say("cancelLabel")));
-        QVERIFY(journey.goTo(say("end_date")));
+        QVERIFY(journey.waitForText(say("cancelLabel")));
+        QVERIFY(journey.focusField(say("end_date")));
         journey.type(QDate::currentDate().addDays(13).toString("yyyyMMdd") + '\t');
-        QVERIFY(journey.goTo(say("room_type")));
+        QVERIFY(journey.focusField(say("room_type")));
         journey.type("ST\t");
-        QVERIFY(journey.goTo(say("super_res")));
+        QVERIFY(journey.focusField(say("super_res")));
         journey.type("2");
-        journey.picture("limit");
+        journey.takeScreenshot("limit");
         journey.type("\n");
-        QVERIFY(journey.hides(say("cancelLabel")));
+        QVERIFY(journey.waitForTextGone(say("cancelLabel")));
         QVERIFY(limits().startsWith("2,2,2,2"));
-        QVERIFY(journey.shows("11.11%"));
-        journey.picture("limits");
+        QVERIFY(journey.waitForText("11.11%"));
+        journey.takeScreenshot("limits");
         QVERIFY(journey.click(say("delete_label")));
-        QVERIFY(journey.shows(say("end_date")));
-        journey.picture("delete");
+        QVERIFY(journey.waitForText(say("end_date")));
+        journey.takeScreenshot("delete");
         const int before = limits().size();
         QVERIFY(journey.click(say("okLabel")));
         QTRY_COMPARE(limits().size(), before - 2);
 
         QVERIFY(journey.click(say("super_res_set")));
-        QVERIFY(journey.shows(say("overbooking_house")));
-        journey.picture("quantities");
+        QVERIFY(journey.waitForText(say("overbooking_house")));
+        journey.takeScreenshot("quantities");
         // A colleague sets the same one meanwhile, which is asked about, and another.
         hotel.run("update room_type set over_quan = case code when 'SK' then 4 when 'ST' then 5 else 0 end");
         journey.type("3\n");
         QVERIFY(journey.click(say("okLabel")));
         QVERIFY(journey.click(say("yesLabel")));
-        QVERIFY(journey.hides(say("overbooking_house")));
+        QVERIFY(journey.waitForTextGone(say("overbooking_house")));
         QCOMPARE(hotel.cell("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
     }
 
@@ -614,102 +617,103 @@ private Q_SLOTS:
     {
         Journey journey("house-accounts");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(journey.click(journey.text("more")));
-        QVERIFY(journey.click(journey.text("exp_acc_model")));
-        QVERIFY(journey.shows("晨光科技"));
-        journey.picture("shown");
-        QVERIFY(journey.click(journey.text("add_label")));
+        QVERIFY(journey.click(journey.uiText("more")));
+        QVERIFY(journey.click(journey.uiText("exp_acc_model")));
+        QVERIFY(journey.waitForText("晨光科技"));
+        journey.takeScreenshot("shown");
+        QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("Lakeside Golf Club\t9000\t");
-        journey.picture("new");
+        journey.takeScreenshot("new");
         // The answer gets lost, and the hotel can't be asked at once; one more press makes no second account.
-        journey.tellHotel("trouble?call=saveHMaster&kind=cut");
-        journey.tellHotel("trouble?call=listBySyslistMeta&kind=fail");
-        journey.tellHotel("trouble?call=listBySyslistMeta&kind=slow"); // the question before that, which comes first
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("underway_look")));
-        journey.picture("unknown");
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("modify_label")));
-        QVERIFY(journey.shows("Lakeside Golf Club"));
-        journey.picture("saved");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.sendHotelCommand("trouble?call=saveHMaster&kind=cut");
+        journey.sendHotelCommand("trouble?call=listBySyslistMeta&kind=fail");
+        journey.sendHotelCommand(
+            "trouble?call=listBySyslistMeta&kind=slow"); // the question before that, which comes first
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
+        journey.takeScreenshot("unknown");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("modify_label")));
+        QVERIFY(journey.waitForText("Lakeside Golf Club"));
+        journey.takeScreenshot("saved");
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
-        QVERIFY(journey.click(journey.text("modify_label")));
+        QVERIFY(journey.click(journey.uiText("modify_label")));
         journey.type("Somebody else");
-        QVERIFY(journey.click(journey.text("cancelLabel")));
-        QVERIFY(journey.hides("Somebody else"));
+        QVERIFY(journey.click(journey.uiText("cancelLabel")));
+        QVERIFY(journey.waitForTextGone("Somebody else"));
     }
 
-    void roomsAreCounted_data() { inTwoLanguages(); }
-    void roomsAreCounted()
+    void availabilityIsShown_data() { addLanguageRows(); }
+    void availabilityIsShown()
     {
         QFETCH(QString, language);
         Journey journey("availability-" + language, language);
         QVERIFY(journey.logIn("lin"));
-        journey.key("F4");
-        QVERIFY(journey.shows(journey.text("availability_house")));
-        journey.key("Right");
-        QVERIFY(journey.shows(journey.text("availability_over")));
-        journey.picture("rooms");
+        journey.pressKey("F4");
+        QVERIFY(journey.waitForText(journey.uiText("availability_house")));
+        journey.pressKey("Right");
+        QVERIFY(journey.waitForText(journey.uiText("availability_over")));
+        journey.takeScreenshot("rooms");
     }
 
     // What stands open at the desk while a party is in the house.
-    void roomsAreLinked_data() { inTwoLanguages(); }
-    void roomsAreLinked()
+    void linkedRoomsAreShownTogether_data() { addLanguageRows(); }
+    void linkedRoomsAreShownTogether()
     {
         QFETCH(QString, language);
         Journey journey("linked-" + language, language);
-        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto say = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(find(journey, "Lindq"));
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo(say("address_colon")));
+        QVERIFY(openStay(journey, "Lindq"));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.focusField(say("address_colon")));
         journey.type("Low Road");
-        journey.key("Alt+5");
-        journey.key("Alt+L");
-        QVERIFY(journey.goTo(say("room_link_with")));
+        journey.pressKey("Alt+5");
+        journey.pressKey("Alt+L");
+        QVERIFY(journey.focusField(say("room_link_with")));
         journey.type("201\t");
-        journey.picture("link");
-        journey.key("Alt+S"); // both
-        QVERIFY(journey.shows(say("form_not_saved")));
-        journey.key("Return");
-        QVERIFY(journey.shows(say("comm_save_success")) && journey.shows(say("delete_label")));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.takeScreenshot("link");
+        journey.pressKey("Alt+S"); // both
+        QVERIFY(journey.waitForText(say("form_not_saved")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(say("comm_save_success")) && journey.waitForText(say("delete_label")));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(
             hotel.cell(
                 "select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),
             "Low Road");
-        journey.picture("links");
-        journey.key("Escape");
-        journey.picture("board");
-        journey.key("Alt+N");
-        QVERIFY(journey.shows(say("leaving_colon")));
-        journey.picture("change");
-        journey.key("Escape");
+        journey.takeScreenshot("links");
+        journey.pressKey("Escape");
+        journey.takeScreenshot("board");
+        journey.pressKey("Alt+N");
+        QVERIFY(journey.waitForText(say("leaving_colon")));
+        journey.takeScreenshot("change");
+        journey.pressKey("Escape");
         for (const auto *key : {"Alt+U", "Alt+D", "Alt+R", "Alt+K", "Alt+Y", "Alt+C"}) {
-            journey.key(key);
-            QVERIFY(journey.shows(say("cancelLabel")));
-            journey.picture(key);
+            journey.pressKey(key);
+            QVERIFY(journey.waitForText(say("cancelLabel")));
+            journey.takeScreenshot(key);
             if (QLatin1String(key) == "Alt+D") { // shows other days already
-                journey.key("Alt+S");
-                QVERIFY(journey.shows(say("form_not_saved")));
-                journey.key("Escape"); // back to the form, which the next one closes
+                journey.pressKey("Alt+S");
+                QVERIFY(journey.waitForText(say("form_not_saved")));
+                journey.pressKey("Escape"); // back to the form, which the next one closes
             }
             // The first one may only close the list of a field.
-            for (int i = 0; i < 2 && journey.texts().contains(say("cancelLabel")); ++i)
-                journey.key("Escape");
-            QVERIFY(journey.hides(say("cancelLabel")));
+            for (int i = 0; i < 2 && journey.visibleTexts().contains(say("cancelLabel")); ++i)
+                journey.pressKey("Escape");
+            QVERIFY(journey.waitForTextGone(say("cancelLabel")));
         }
-        journey.key("Alt+F2");
-        QVERIFY(journey.shows(say("log_before")));
-        journey.picture("log");
-        journey.key("Escape");
+        journey.pressKey("Alt+F2");
+        QVERIFY(journey.waitForText(say("log_before")));
+        journey.takeScreenshot("log");
+        journey.pressKey("Escape");
         // Both folios, as one.
-        journey.key("Alt+6");
-        QVERIFY(journey.shows("201"));
-        journey.picture("folio");
+        journey.pressKey("Alt+6");
+        QVERIFY(journey.waitForText("201"));
+        journey.takeScreenshot("folio");
     }
 };
 
-QTEST_GUILESS_MAIN(GuestStays)
+QTEST_GUILESS_MAIN(GuestStaysJourney)
 #include "guest_stays.moc"

@@ -5,7 +5,7 @@ class HomeJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void showsTheDay_data()
+    void homeScreenShowsDaysArrivals_data()
     {
         QTest::addColumn<QStringList>("lists");
         QTest::addColumn<QString>("empty");
@@ -16,78 +16,78 @@ private Q_SLOTS:
                                << "No open records";
     }
     // The practice hotel's day is the same in every run.
-    void showsTheDay()
+    void homeScreenShowsDaysArrivals()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("home-" + language, language);
         QVERIFY(journey.logIn("lin"));
-        journey.picture("arrivals");
+        journey.takeScreenshot("arrivals");
         QFETCH(QStringList, lists);
         const QStringList seen{"204", "201", "206", "R10108"};
         for (int list = 0; list < lists.size(); ++list) {
             QVERIFY(journey.click(lists[list]));
-            QVERIFY(journey.shows(seen[list]));
-            journey.picture(QString::number(list));
+            QVERIFY(journey.waitForText(seen[list]));
+            journey.takeScreenshot(QString::number(list));
         }
         // It follows the lists of all stays to departures, and stays there behind those that it has nothing like.
-        journey.key("F2");
+        journey.pressKey("F2");
         for (const auto *list : {"today_leave", "now_sta_in_S", "all_prebook", "history_note"})
-            QVERIFY(journey.click(journey.text(list)));
-        QVERIFY(journey.click(journey.text("home")));
-        QVERIFY(journey.shows("204") && journey.hides("R10108"));
-        journey.key("F8");
+            QVERIFY(journey.click(journey.uiText(list)));
+        QVERIFY(journey.click(journey.uiText("home")));
+        QVERIFY(journey.waitForText("204") && journey.waitForTextGone("R10108"));
+        journey.pressKey("F8");
         QFETCH(QString, empty);
-        QVERIFY(journey.shows(empty));
-        journey.picture("tray");
+        QVERIFY(journey.waitForText(empty));
+        journey.takeScreenshot("tray");
     }
 
-    void showsTheHouseAndTheMoney()
+    void homeScreenShowsOccupancyAndRevenue()
     {
         Journey journey("home-panels");
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("Vacant, clean"));
+        QVERIFY(journey.waitForText("Vacant, clean"));
         QVERIFY(journey.click("Vacant, dirty"));
-        journey.picture("dirty");
+        journey.takeScreenshot("dirty");
         QVERIFY(journey.click("Rates"));
-        QVERIFY(journey.shows("Long Stay"));
-        journey.picture("rates");
+        QVERIFY(journey.waitForText("Long Stay"));
+        journey.takeScreenshot("rates");
         QVERIFY(journey.click("House status"));
-        QVERIFY(journey.shows("Staying Overnight"));
-        journey.picture("house");
+        QVERIFY(journey.waitForText("Staying Overnight"));
+        journey.takeScreenshot("house");
         // What a shift began with counts as cash, and what was cancelled doesn't.
         for (const auto &[typed, answer] : {std::pair("200\n", ""), {"500", "Cancel"}}) {
             QVERIFY(journey.click("Cash float"));
-            QVERIFY(journey.shows("Cancel"));
+            QVERIFY(journey.waitForText("Cancel"));
             journey.type(typed);
-            QVERIFY((!*answer || journey.click(answer)) && journey.hides("Cancel"));
-            journey.key("F5");
-            QVERIFY(journey.shows("6200.00"));
+            QVERIFY((!*answer || journey.click(answer)) && journey.waitForTextGone("Cancel"));
+            journey.pressKey("F5");
+            QVERIFY(journey.waitForText("6200.00"));
         }
         QVERIFY(journey.click("Close books"));
         journey.type("wrong\n");
-        QVERIFY(journey.shows("The password is wrong"));
-        journey.picture("refused");
-        journey.key("Ctrl+A");
+        QVERIFY(journey.waitForText("The password is wrong"));
+        journey.takeScreenshot("refused");
+        journey.pressKey("Ctrl+A");
         journey.type("mivo\n");
-        QVERIFY(journey.shows("The books are closed.\nThis user can no longer post to accounts."));
-        journey.key("Return");
-        QVERIFY(journey.shows("Open books"));
+        QVERIFY(journey.waitForText("The books are closed.\nThis user can no longer post to accounts."));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("Open books"));
     }
 
     // The power was gone, and the line still is.
-    void opensTheListsForEmergencies()
+    void emergencyListsOpenWhileOffline()
     {
         Journey journey("emergency");
-        QVERIFY(journey.shows("User name"));
+        QVERIFY(journey.waitForText("User name"));
         journey.stopHotel();
         journey.restart();
         QVERIFY(journey.click("Emergency lists"));
-        QVERIFY(journey.shows("Guests in house"));
-        journey.picture("lists");
+        QVERIFY(journey.waitForText("Guests in house"));
+        journey.takeScreenshot("lists");
         QVERIFY(journey.click("Save and open"));
-        QVERIFY(journey.shows("File &name:"));
-        journey.picture("save");
-        journey.key("Ctrl+A");
+        QVERIFY(journey.waitForText("File &name:"));
+        journey.takeScreenshot("save");
+        journey.pressKey("Ctrl+A");
         const auto path = journey.folder.filePath("guests");
         journey.type(path + '\n');
         QTRY_VERIFY(QFile::exists(path + ".csv"));
@@ -99,80 +99,80 @@ private Q_SLOTS:
     {
         Journey journey("phone");
         QVERIFY(journey.click("Log in by phone"));
-        journey.picture("code");
-        QVERIFY(journey.hides("User name"));
+        journey.takeScreenshot("code");
+        QVERIFY(journey.waitForTextGone("User name"));
         // Nobody has linked this one, and the user name is typed after all.
-        journey.tellHotel("scan?status=authFailed");
-        QVERIFY(journey.shows(journey.text("qr_no_user")));
+        journey.sendHotelCommand("scan?status=authFailed");
+        QVERIFY(journey.waitForText(journey.uiText("qr_no_user")));
         journey.type("meifang");
-        QVERIFY(journey.shows("meifang") && journey.click("Log in by phone"));
-        Store books(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.waitForText("meifang") && journey.click("Log in by phone"));
+        HotelDatabase books(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 2); // the next code
-        journey.tellHotel("scan?status=scan");
-        QVERIFY(journey.shows("Confirm the login on your phone."));
-        journey.tellHotel("scan?status=success&user_code=LIN&shift=2");
-        QVERIFY(journey.shows("R10108"));
-        journey.picture("in");
+        journey.sendHotelCommand("scan?status=scan");
+        QVERIFY(journey.waitForText("Confirm the login on your phone."));
+        journey.sendHotelCommand("scan?status=success&user_code=LIN&shift=2");
+        QVERIFY(journey.waitForText("R10108"));
+        journey.takeScreenshot("in");
     }
 
     // The phone has confirmed, but new files are still looked for, and a colleague takes the desk.
-    void whoTypesIsNotWhoScanned()
+    void passwordLoginCancelsPhoneLogin()
     {
         Journey journey("phone-and-password");
-        QVERIFY(journey.shows("Password"));
-        journey.tellHotel("trouble?call=resource.xml&kind=stall");
+        QVERIFY(journey.waitForText("Password"));
+        journey.sendHotelCommand("trouble?call=resource.xml&kind=stall");
         journey.restart();
-        QVERIFY(journey.click("Log in by phone") && journey.hides("User name"));
-        Store books(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.click("Log in by phone") && journey.waitForTextGone("User name"));
+        HotelDatabase books(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 1);
-        journey.tellHotel("scan?status=success&user_code=ZHOU&shift=2");
-        QVERIFY(journey.shows("Logging in") && journey.click("Log in with a password"));
-        journey.key("Ctrl+A");
+        journey.sendHotelCommand("scan?status=success&user_code=ZHOU&shift=2");
+        QVERIFY(journey.waitForText("Logging in") && journey.click("Log in with a password"));
+        journey.pressKey("Ctrl+A");
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("Lin Xiao"));
+        QVERIFY(journey.waitForText("Lin Xiao"));
     }
 
     void linksAPhone()
     {
         Journey journey("staff-link");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(journey.click(journey.text("wechat_link")));
-        journey.picture("choice");
-        journey.key("Return"); // the first choice is called as the button that shows them
+        QVERIFY(journey.click(journey.uiText("wechat_link")));
+        journey.takeScreenshot("choice");
+        journey.pressKey("Return"); // the first choice is called as the button that shows them
         journey.type("mivo\n");
-        QVERIFY(journey.shows(journey.text("scan_by_wechart")));
-        journey.picture("link");
-        journey.tellHotel("scan?status=success");
-        QVERIFY(journey.hides(journey.text("scan_by_wechart")));
+        QVERIFY(journey.waitForText(journey.uiText("scan_by_wechart")));
+        journey.takeScreenshot("link");
+        journey.sendHotelCommand("scan?status=success");
+        QVERIFY(journey.waitForTextGone(journey.uiText("scan_by_wechart")));
         for (const auto *key : {"mobile_pms_login", "mobile_pms_download"}) {
-            QVERIFY(journey.click(journey.text("wechat_link")));
-            QVERIFY(journey.click(journey.text(key)));
+            QVERIFY(journey.click(journey.uiText("wechat_link")));
+            QVERIFY(journey.click(journey.uiText(key)));
             if (key == QByteArrayView("mobile_pms_login"))
                 journey.type("mivo\n");
-            QVERIFY(journey.shows(journey.text("scan_by_mobile")));
-            journey.picture(key);
-            journey.key("Esc");
-            QVERIFY(journey.hides(journey.text("scan_by_mobile")));
+            QVERIFY(journey.waitForText(journey.uiText("scan_by_mobile")));
+            journey.takeScreenshot(key);
+            journey.pressKey("Esc");
+            QVERIFY(journey.waitForTextGone(journey.uiText("scan_by_mobile")));
         }
     }
 
-    void offersToSynchroniseAgain()
+    void failedSyncOffersRetry()
     {
         Journey journey("home-without-codes");
-        journey.tellHotel("trouble?kind=stall&call=listCompressedCache");
+        journey.sendHotelCommand("trouble?kind=stall&call=listCompressedCache");
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("The hotel's server hasn't answered yet. You can wait or try again."));
-        journey.picture("slow");
-        journey.tellHotel("trouble?kind=refuse&call=listCompressedCache");
+        QVERIFY(journey.waitForText("The hotel's server hasn't answered yet. You can wait or try again."));
+        journey.takeScreenshot("slow");
+        journey.sendHotelCommand("trouble?kind=refuse&call=listCompressedCache");
         QVERIFY(journey.click("Try again"));
-        QVERIFY(journey.shows("Couldn't update the hotel's codes and settings"));
-        journey.picture("failed");
+        QVERIFY(journey.waitForText("Couldn't update the hotel's codes and settings"));
+        journey.takeScreenshot("failed");
         // Nor does a session that is lost meanwhile keep the day's work away.
-        journey.tellHotel("lose-sessions");
+        journey.sendHotelCommand("lose-sessions");
         QVERIFY(journey.click("Try again"));
-        QVERIFY(journey.locks());
+        QVERIFY(journey.waitForPasswordPrompt());
         journey.type("mivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.waitForText("R10108"));
     }
 };
 

@@ -3,19 +3,19 @@
 #include <sys/stat.h>
 
 // Whoever writes a guest's name writes on every screen of the hotel.
-class HostileNames : public QObject
+class HostileNamesJourney : public QObject
 {
     Q_OBJECT
 
 private Q_SLOTS:
-    void aNameIsOnlyRead()
+    void htmlInNamesIsShownAsText()
     {
         Journey journey("hostile-names");
         // Whoever opens the file stands still.
         const auto trap = journey.folder.filePath("trap");
         QCOMPARE(mkfifo(QFile::encodeName(trap), 0600), 0);
         const auto name = "<link rel=stylesheet href=" + trap + "><img src=" + trap + "><b>Li Ming</b><!--";
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_guest set name = ?, name2 = ? where id = (select id from master_base where rmno = "
                   "'807' and sta = 'I')",
                   {name, name});
@@ -23,39 +23,39 @@ private Q_SLOTS:
         hotel.run("update async_message set body = ? where header = 'MARQUEE'", {"<b>Welcome</b> " + name});
 
         const auto reads = [&](const QString &text) {
-            return journey.waitsFor([&] { return !journey.texts().filter(text).isEmpty(); });
+            return journey.waitUntil([&] { return !journey.visibleTexts().filter(text).isEmpty(); });
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(journey.shows(journey.text("notice_later")) && reads(name)); // in the notice
-        QVERIFY(journey.answer(journey.text("notice_later")));
-        QVERIFY(journey.click(journey.text("msg_model")) && reads(name.toHtmlEscaped()));
-        journey.picture("messages");
-        QVERIFY(journey.click(journey.text("home")));
-        QVERIFY(journey.click(journey.text("today_arriving")));
-        QVERIFY(journey.shows(name));
-        journey.picture("home");
-        journey.key("F3");
-        QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
+        QVERIFY(journey.waitForText(journey.uiText("notice_later")) && reads(name)); // in the notice
+        QVERIFY(journey.answerNotice(journey.uiText("notice_later")));
+        QVERIFY(journey.click(journey.uiText("msg_model")) && reads(name.toHtmlEscaped()));
+        journey.takeScreenshot("messages");
+        QVERIFY(journey.click(journey.uiText("home")));
+        QVERIFY(journey.click(journey.uiText("today_arriving")));
+        QVERIFY(journey.waitForText(name));
+        journey.takeScreenshot("home");
+        journey.pressKey("F3");
+        QVERIFY(journey.waitForText(journey.uiText("join_house_vy_all_checkin")));
         journey.type("\t\t807\n");
-        QVERIFY(journey.shows(name));
-        journey.picture("list");
-        QVERIFY(journey.finds("807"));
-        journey.picture("search");
-        journey.key("Esc");
-        journey.key("F6");
-        QVERIFY(journey.shows(journey.text("clean_house")));
+        QVERIFY(journey.waitForText(name));
+        journey.takeScreenshot("list");
+        QVERIFY(journey.searchFinds("807"));
+        journey.takeScreenshot("search");
+        journey.pressKey("Esc");
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText(journey.uiText("clean_house")));
         journey.type("807 ");
-        QVERIFY(journey.shows(name));
-        journey.picture("board");
+        QVERIFY(journey.waitForText(name));
+        journey.takeScreenshot("board");
         QVERIFY(journey.click(name));
-        QVERIFY(journey.shows(journey.text("settings_scene_stay")) && journey.shows(name));
-        journey.picture("stay");
-        journey.key("Alt+P");
-        QVERIFY(journey.click(journey.text("preview")));
-        QVERIFY(journey.shows(journey.text("bill_sign")));
-        journey.picture("bill");
+        QVERIFY(journey.waitForText(journey.uiText("settings_scene_stay")) && journey.waitForText(name));
+        journey.takeScreenshot("stay");
+        journey.pressKey("Alt+P");
+        QVERIFY(journey.click(journey.uiText("preview")));
+        QVERIFY(journey.waitForText(journey.uiText("bill_sign")));
+        journey.takeScreenshot("bill");
     }
 };
 
-QTEST_GUILESS_MAIN(HostileNames)
+QTEST_GUILESS_MAIN(HostileNamesJourney)
 #include "hostile_names.moc"

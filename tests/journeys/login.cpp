@@ -24,99 +24,99 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("login-" + language, language);
-        QVERIFY(journey.shows("湖畔练习酒店"));
-        journey.picture("form");
+        QVERIFY(journey.waitForText("湖畔练习酒店"));
+        journey.takeScreenshot("form");
         journey.type("lin\nwrong\n");
         QFETCH(QString, refusal);
-        QVERIFY(journey.shows(refusal));
-        journey.picture("refused");
+        QVERIFY(journey.waitForText(refusal));
+        journey.takeScreenshot("refused");
         journey.type("lin\nmivo\n");
         QFETCH(QString, user);
-        QVERIFY(journey.shows(user));
+        QVERIFY(journey.waitForText(user));
         QFETCH(QString, hotel);
-        QVERIFY(journey.shows(hotel));
-        journey.picture("home");
-        journey.key("F12");
-        QVERIFY(journey.shows("1.0.0"));
-        journey.tellHotel("trouble?call=loginAppById&kind=stall");
+        QVERIFY(journey.waitForText(hotel));
+        journey.takeScreenshot("home");
+        journey.pressKey("F12");
+        QVERIFY(journey.waitForText("1.0.0"));
+        journey.sendHotelCommand("trouble?call=loginAppById&kind=stall");
         journey.type("\nmivo\n");
         QFETCH(QString, waits);
-        QVERIFY(journey.shows(waits));
+        QVERIFY(journey.waitForText(waits));
     }
 
     void theChosenLanguageStays()
     {
         Journey journey("language");
-        QVERIFY(journey.shows("Password") && journey.click("English"));
-        journey.key("Down");
-        journey.key("Return");
-        QVERIFY(journey.shows("비밀번호"));
+        QVERIFY(journey.waitForText("Password") && journey.click("English"));
+        journey.pressKey("Down");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("비밀번호"));
         journey.stopHotel();
         journey.startHotel(); // which has English for a workstation without a language
         journey.restart();
-        QVERIFY(journey.shows("비밀번호"));
+        QVERIFY(journey.waitForText("비밀번호"));
     }
 
-    void theNextUserFindsNothingOfThisOne()
+    void logoutClearsDataOfPreviousUser()
     {
         Journey journey("next-user");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run(
             "insert into upload_file(service_name, service_id, file_type, real_name) select 'MASTER', id, '.pdf', "
             "'first.pdf' from master_base where sta = 'I' limit 1");
         const auto openSignedBills = [&] {
-            return journey.click(journey.text("more")) && journey.click(journey.text("menu_signed_bills"));
+            return journey.click(journey.uiText("more")) && journey.click(journey.uiText("menu_signed_bills"));
         };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(openSignedBills());
-        QVERIFY(journey.shows("first.pdf"));
-        journey.key("F1");
+        QVERIFY(journey.waitForText("first.pdf"));
+        journey.pressKey("F1");
         journey.type("Nobody");
-        QVERIFY(journey.shows("Nobody"));
+        QVERIFY(journey.waitForText("Nobody"));
         hotel.run("update upload_file set real_name = 'second.pdf'");
-        QVERIFY(journey.logInAgain("zhou"));
-        QVERIFY(!journey.texts().contains("Nobody"));
+        QVERIFY(journey.logOutAndLogIn("zhou"));
+        QVERIFY(!journey.visibleTexts().contains("Nobody"));
         QVERIFY(openSignedBills());
-        QVERIFY(journey.shows("second.pdf"));
-        QVERIFY(!journey.texts().contains("first.pdf"));
+        QVERIFY(journey.waitForText("second.pdf"));
+        QVERIFY(!journey.visibleTexts().contains("first.pdf"));
     }
 
     // Two hotels at one desk: each has its own shifts, codes and guests.
-    void theNextHotelFindsNothingOfThisOne()
+    void hotelSwitchClearsDataOfPreviousHotel()
     {
         Journey journey("next-hotel");
         journey.startOtherHotel();
         for (const auto &[books, name, hours] :
              {std::tuple("hotel.db", " of Nine", "0|24"), {"other.db", " of Ten", "24|24;0|24"}}) {
-            Store hotel(journey.folder.filePath(books));
+            HotelDatabase hotel(journey.folder.filePath(books));
             hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {hours});
             for (const auto *table : {"master_guest set name = name", "room_type set descript_en = descript_en",
                                       "async_message set body = body", "alarm_clock set body = body"})
                 hotel.run(QStringLiteral("update %1 || ?").arg(table), {name});
         }
-        const auto shows = [&](const char *name) { return !journey.texts().filter(name).isEmpty(); };
+        const auto shows = [&](const char *name) { return !journey.visibleTexts().filter(name).isEmpty(); };
         const auto showsOnly = [&](const char *own, const char *other) {
             for (const auto *key : {"F4", "F7", "Esc", "Esc"}) {
-                journey.key(key);
+                journey.pressKey(key);
                 if (shows(other))
                     return false;
             }
-            return journey.shows("R10108") && journey.waitsFor([&] { return shows(own); }) && !shows(other);
+            return journey.waitForText("R10108") && journey.waitUntil([&] { return shows(own); }) && !shows(other);
         };
         const auto choose = [&](const QString &hotel) {
             const bool isChosen = journey.click("Switch hotel") && journey.click(hotel);
-            journey.key("Return");
-            return isChosen && journey.shows("1.0.0");
+            journey.pressKey("Return");
+            return isChosen && journey.waitForText("1.0.0");
         };
         const auto print = [&](const QString &copies) {
-            journey.key("F1");
+            journey.pressKey("F1");
             journey.type("807\n");
-            if (!journey.shows(journey.text("folio_post")))
+            if (!journey.waitForText(journey.uiText("folio_post")))
                 return false;
-            journey.key("Alt+P");
-            const bool isAsked = journey.goTo(journey.text("print_num"));
+            journey.pressKey("Alt+P");
+            const bool isAsked = journey.focusField(journey.uiText("print_num"));
             journey.type(copies + "\t\n");
-            return isAsked && journey.saysPrinted() && journey.click("Home");
+            return isAsked && journey.waitForPrintConfirmation() && journey.click("Home");
         };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnly("of Nine", "of Ten"));
@@ -125,37 +125,37 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnly("of Ten", "of Nine"));
         QVERIFY(print({}));
-        Store books(journey.folder.filePath("other.db"));
+        HotelDatabase books(journey.folder.filePath("other.db"));
         QTRY_COMPARE(books.cell("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(choose("PRACTICE"));
-        QVERIFY(journey.shows("Night"));
+        QVERIFY(journey.waitForText("Night"));
         QVERIFY(choose("PRACTICE10"));
-        QVERIFY(journey.shows("Morning"));
+        QVERIFY(journey.waitForText("Morning"));
     }
 
-    void otherAccountsReadNothingOfTheGuests()
+    void storageFolderIsPrivate()
     {
         Journey journey("storage");
-        QVERIFY(journey.shows("User name"));
+        QVERIFY(journey.waitForText("User name"));
         const auto storage = journey.folder.path();
         constexpr auto others = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
         QVERIFY(QFile::setPermissions(storage, QFile::permissions(storage) | others));
         journey.restart();
-        QVERIFY(journey.shows("User name"));
+        QVERIFY(journey.waitForText("User name"));
         QVERIFY(!(QFile::permissions(storage) & others));
     }
 
-    void staysUsableWithoutAServer()
+    void loginScreenWorksWithoutServer()
     {
         Journey journey("no-server");
-        QVERIFY(journey.shows("User name"));
+        QVERIFY(journey.waitForText("User name"));
         journey.stopHotel();
         journey.type("lin\nmivo\n");
-        QVERIFY(journey.shows("The hotel's server can't be reached. Check the network and try again."));
-        journey.picture("unreachable");
+        QVERIFY(journey.waitForText("The hotel's server can't be reached. Check the network and try again."));
+        journey.takeScreenshot("unreachable");
         journey.startHotel();
         journey.type("lin\nmivo\n");
-        QVERIFY(journey.shows("Lin Xiao"));
+        QVERIFY(journey.waitForText("Lin Xiao"));
     }
 };
 

@@ -1,6 +1,6 @@
 #include "local/store/database.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>
@@ -34,22 +34,22 @@ class TestDatabase : public QObject
 
     QTemporaryDir folder;
     QString path;
-    QStringList reported;
+    QStringList reportedErrors;
 
 private Q_SLOTS:
     void initTestCase()
     {
-        setUncaughtErrorHandler([this](const QString &error) { reported.append(error); });
+        setUncaughtErrorHandler([this](const QString &error) { reportedErrors.append(error); });
     }
     void init()
     {
         static int number = 0;
         path = folder.filePath(QStringLiteral("%1.db").arg(++number));
-        reported.clear();
+        reportedErrors.clear();
     }
-    void cleanup() { QCOMPARE(reported, QStringList()); }
+    void cleanup() { QCOMPARE(reportedErrors, QStringList()); }
 
-    void recordsReadBackAsTheyWere()
+    void recordsSurviveRoundTrip()
     {
         Database database(path);
         const auto moment = QDateTime::fromMSecsSinceEpoch(1714527000123);
@@ -123,11 +123,11 @@ private Q_SLOTS:
         QCOMPARE(database.value("SELECT group_concat(id) FROM Price").toString(), QStringLiteral("1,4"));
 
         database.execute("INSERT INTO Price (id) VALUES (4)");
-        QCOMPARE(reported.size(), 1);
-        reported.clear();
+        QCOMPARE(reportedErrors.size(), 1);
+        reportedErrors.clear();
     }
 
-    void aKilledProgramLosesNothing()
+    void committedRowsSurviveKill()
     {
         Database database(path);
         Price price{{}, 1};
@@ -144,7 +144,7 @@ private Q_SLOTS:
         QCOMPARE(Database(left).value("SELECT group_concat(id) FROM Price").toString(), QString("1"));
     }
 
-    void queriesChangeNothing()
+    void queriesAreReadOnly()
     {
         Database database(path);
         database.loadClass<Price>();
@@ -153,17 +153,17 @@ private Q_SLOTS:
         QVERIFY(!database.attempt([&] { database.rows("SELECT ?"); }).isEmpty());
     }
 
-    void aFileThatCannotBeOpenedIsToldOnce()
+    void unopenableFileIsReportedOnce()
     {
         Database database(folder.filePath("nowhere/a.db"));
         QVERIFY(database.transaction([&] { database.loadClass<Price>(); }).contains("unable to open"));
         QCOMPARE(database.select<Price>().size() + database.select<Price>().size(), 0);
-        QCOMPARE(reported.size(), 1);
-        reported.clear();
+        QCOMPARE(reportedErrors.size(), 1);
+        reportedErrors.clear();
     }
 
     // Two programs that start at once find the same table missing.
-    void twoProgramsMakeTheSameTable()
+    void tableCreationIsSafeAcrossProcesses()
     {
         QStringList errors(4);
         std::atomic_int ready = 0;
@@ -182,7 +182,7 @@ private Q_SLOTS:
         QCOMPARE(errors, QStringList(4));
     }
 
-    void aDamagedFileIsSetAside()
+    void damagedFileIsRenamed()
     {
         QFile file(path);
         QVERIFY(file.open(QIODevice::WriteOnly));
@@ -196,14 +196,14 @@ private Q_SLOTS:
         QCOMPARE(damaged.readAll(), QByteArray(9000, 'x'));
     }
 
-    void aDiskThatCannotBeWrittenIsLeft()
+    void unwritableDiskFallsBackToMemory()
     {
         setStorageFolder("/proc/mivo"); // where nobody can make a folder
-        QVERIFY(leaveUnwritableDisk());
+        QVERIFY(useMemoryIfDiskUnwritable());
         Price price{{}, 1};
         QCOMPARE(Database::of("Price.db").save(price), 1);
         setStorageFolder(folder.path());
-        QVERIFY(!leaveUnwritableDisk());
+        QVERIFY(!useMemoryIfDiskUnwritable());
     }
 };
 

@@ -19,7 +19,7 @@ class TestKeyValueStore : public QObject
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(folder.path()); }
 
-    void settings()
+    void settingsAreStored()
     {
         const QString key = "it's %1 \"key\"";
         QCOMPARE(getItem(key), QString(""));
@@ -38,7 +38,7 @@ private Q_SLOTS:
         QVERIFY(!hasItem(key));
     }
 
-    void registeredHotels()
+    void registeredHotelsAreStored()
     {
         registerHotel({"H1", "Harbour", "South", "Port", "http://a/,http://b/"});
         registerHotel({"H2", "Hill", "", "Top", "http://c/"});
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QCOMPARE(listCity("South").size(), 2);
     }
 
-    void aHotelIsKnownWithoutTheSettings()
+    void currentHotelFallsBackToRegisteredOne()
     {
         setItem(HOTEL_OR_GROUP_CODE, "H1");
         QCOMPARE(currentHotel()->descript, QString("Harbour Inn"));

@@ -29,7 +29,7 @@ private Q_SLOTS:
         QCOMPARE(LanguageUtil::descriptField(), "descriptEn");
     }
 
-    void ownTextsWin()
+    void customTextsOverrideShippedOnes()
     {
         const QString save = Language::text("save");
         QVERIFY(LanguageUtil::saveLocales("en_US",
@@ -49,18 +49,18 @@ private Q_SLOTS:
         QCOMPARE(Language::text("remark"), "Remark");
     }
 
-    void eachHotelHasItsWording()
+    void customTextsAreSeparatePerHotel()
     {
         const auto usual = Language::text("remark");
-        LanguageUtil::serve("LAKE");
+        LanguageUtil::selectHotel("LAKE");
         QVERIFY(LanguageUtil::saveLocale("en_US", "remark", "Lake's note"));
-        LanguageUtil::serve("SEA");
+        LanguageUtil::selectHotel("SEA");
         QCOMPARE(Language::text("remark"), usual);
-        LanguageUtil::serve("LAKE");
+        LanguageUtil::selectHotel("LAKE");
         QCOMPARE(Language::text("remark"), "Lake's note");
     }
 
-    void textsOfTheHotel()
+    void hotelTextsAreTranslated()
     {
         auto &database = Database::getInstance();
         database.execute("CREATE TABLE locale (flag TEXT, zh_CN TEXT, en_US TEXT)");

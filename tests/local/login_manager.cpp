@@ -13,7 +13,7 @@ class TestLoginManager : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void readsALine_data()
+    void commandLineIsParsed_data()
     {
         QTest::addColumn<QString>("line");
         QTest::addColumn<bool>("isAuto");
@@ -25,7 +25,7 @@ private Q_SLOTS:
         QTest::newRow("no password") << "-u=lin" << false << "-u=LIN -t=0 -s=0";
         QTest::newRow("unknown words") << "-H=x \t-i=H1 file -t=yes -c=2.9 -s=abc" << false << "-c=2 -t=0 -s=0";
     }
-    void readsALine()
+    void commandLineIsParsed()
     {
         QFETCH(QString, line);
         LoginManager manager;
@@ -34,7 +34,7 @@ private Q_SLOTS:
         QTEST(manager.toString(), "again");
     }
 
-    void nobodyButTheUserPicksAHotel()
+    void deletedHotelChoiceIsNotReplaced()
     {
         using namespace EncryptedLocalStoreUtil;
         QTemporaryDir folder;
@@ -49,16 +49,16 @@ private Q_SLOTS:
         LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
         QCOMPARE(currentHotelCode(), QString("H1"));
         setItem(HOTEL_OR_GROUP_CODE, "H2");
-        LoginManager::getInstance().goOnByHand();
+        LoginManager::getInstance().disableAutoLogin();
         QCOMPARE(currentHotelCode(), QString("H2"));
     }
 
     // Everybody on the machine reads the list of processes.
-    void noPasswordStandsInTheListOfProcesses()
+    void passwordIsNotInProcessArguments()
     {
         char program[] = "mivo", alone[] = "-p=secret", together[] = "-i=H1 -p=secret -c=1";
         char *arguments[] = {program, alone, together};
-        QCOMPARE(takeArguments(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
+        QCOMPARE(readArguments(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
         QCOMPARE(QByteArray(alone), "-p=******");
         QCOMPARE(QByteArray(together), "-i=H1 -p=****** -c=1");
     }

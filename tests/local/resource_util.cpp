@@ -3,7 +3,7 @@
 #include "base/program/config.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "remote/tiny_server.h"
+#include "remote/fake_http_server.h"
 
 #include <QTemporaryDir>
 
@@ -12,7 +12,7 @@ class TestResourceUtil : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-    TinyServer server;
+    FakeHttpServer server;
     QHash<QByteArray, QByteArray> files; // by address
 
     static QByteArray entry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
@@ -50,12 +50,13 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
         server.answer = [this](const QByteArray &head, const QByteArray &) {
             const auto address = head.split(' ')[1];
-            return files.contains(address) ? TinyServer::page(files[address]) : TinyServer::page("", "404 No");
+            return files.contains(address) ? FakeHttpServer::response(files[address])
+                                           : FakeHttpServer::response("", "404 No");
         };
         ResourceUtil::getInstance().remoteResourceXmlUrl = server.url("mivo/resource.xml");
     }
 
-    void filesFollowTheServer()
+    void filesAreSyncedWithServer()
     {
         files["/mivo/logo.png"] = "one";
         files["/varomivo/own?hotelCode=H%261"] = "ours";
@@ -98,7 +99,7 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
     }
 
-    void aListingThatCantBeReadIsAFault()
+    void unreadableListingIsReported()
     {
         files["/mivo/resource.xml"] = "<r version='3'><file>";
         QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::checkFault);

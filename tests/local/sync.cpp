@@ -6,9 +6,9 @@
 #include "local/store/storage.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
+#include "remote/fake_http_server.h"
 #include "remote/remote.h"
 #include "remote/remote_conn.h"
-#include "remote/tiny_server.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -19,9 +19,9 @@ class TestSync : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-    TinyServer server;
-    QVariantMap tables; // what the server answers
-    QVariantList asked; // the arguments of the last call
+    FakeHttpServer server;
+    QVariantMap tables;         // what the server answers
+    QVariantList lastArguments; // the arguments of the last call
 
     static QVariant code(double id, const QString &code, double hotel = 1)
     {
@@ -51,7 +51,7 @@ class TestSync : public QObject
         return codes.join(',');
     }
     // "success", or the failure's message.
-    static QString run()
+    static QString runSync()
     {
         SyncDBUtil sync;
         QSignalSpy success(&sync, &SyncDBUtil::syncSuccess), failure(&sync, &SyncDBUtil::syncFailed);
@@ -69,14 +69,14 @@ private Q_SLOTS:
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         server.answer = [this](const QByteArray &, const QByteArray &body) {
             const auto call = amf::unpack(body, QVariant::fromValue(RemotingMessage()));
-            asked = call.message.value<RemotingMessage>().body.toList();
-            const auto name = asked.value(1).toString();
+            lastArguments = call.message.value<RemotingMessage>().body.toList();
+            const auto name = lastArguments.value(1).toString();
             const auto answer = name.isEmpty() ? QVariant(tables) : tables.value(name);
-            return TinyServer::page(amf::packAnswer(call, SimpleBytesCompress::compress(answer)));
+            return FakeHttpServer::response(amf::packReply(call, SimpleBytesCompress::compress(answer)));
         };
     }
 
-    void theFirstRunFetchesEverythingAndSkipsWhatItCantUse()
+    void firstSyncSkipsUnusableRows()
     {
         QCOMPARE(codes(), QString());
         CodeArticle tea;
@@ -86,8 +86,8 @@ private Q_SLOTS:
                   {"time.com.ostrel.entity.CodeBase", stamp(10, "com.ostrel.entity.CodeBase", 1)},
                   {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
                   {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
-        QCOMPARE(run(), QString("success"));
-        QVERIFY(!asked.value(0).isValid() || asked.value(0).isNull());
+        QCOMPARE(runSync(), QString("success"));
+        QVERIFY(!lastArguments.value(0).isValid() || lastArguments.value(0).isNull());
         QCOMPARE(codes(), QString("M,F"));
         QCOMPARE(Database::getInstance().select<CodeArticle>().value(0).listOrder, QString("0"));
     }
@@ -95,73 +95,73 @@ private Q_SLOTS:
     void laterRunsFetchChanges()
     {
         tables = {};
-        QCOMPARE(run(), QString("success"));
-        QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
+        QCOMPARE(runSync(), QString("success"));
+        QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
         QCOMPARE(codes(), QString("M,F"));
 
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
                   {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
-        QCOMPARE(run(), QString("success"));
+        QCOMPARE(runSync(), QString("success"));
         QCOMPARE(codes(), QString("F,X"));
         tables = {};
-        run();
-        QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
+        runSync();
+        QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
     }
 
     // The training hotel has code tables of its own, whatever their times.
-    void theOtherHotelSendsEverything()
+    void switchingToTrainingHotelFetchesEverything()
     {
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
                   {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
         for (const bool training : {true, false}) {
             LoadConfig::isTrain = training;
-            QCOMPARE(run(), QString("success"));
-            QVERIFY(asked.value(0).isNull());
+            QCOMPARE(runSync(), QString("success"));
+            QVERIFY(lastArguments.value(0).isNull());
         }
-        run();
-        QVERIFY(!asked.value(0).isNull());
+        runSync();
+        QVERIFY(!lastArguments.value(0).isNull());
     }
 
-    void aFailureIsToldAndChangesNothing()
+    void failedSyncChangesNothing()
     {
         EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
         const auto answer = server.answer;
-        for (const auto &page : {TinyServer::page("no packet"), TinyServer::page("", "500 Broken"),
+        for (const auto &page : {FakeHttpServer::response("no packet"), FakeHttpServer::response("", "500 Broken"),
                                  QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\ncut")}) {
             server.answer = [&](auto &&...) { return page; };
-            QVERIFY(run() != QString("success"));
+            QVERIFY(runSync() != QString("success"));
         }
         server.answer = [](const QByteArray &, const QByteArray &body) {
             const auto call = amf::unpack(body);
-            return TinyServer::page(amf::packAnswer(call, QByteArray("damaged")));
+            return FakeHttpServer::response(amf::packReply(call, QByteArray("damaged")));
         };
-        QVERIFY(run().contains("unreadable"));
+        QVERIFY(runSync().contains("unreadable"));
         server.answer = answer;
         QCOMPARE(codes(), QString("F,X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
 
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
                   {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 3)}};
-        QCOMPARE(run(), QString("success"));
+        QCOMPARE(runSync(), QString("success"));
         QCOMPARE(codes(), QString("X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
     }
 
     // The first run follows the opening of a shift, which is no reason to check anything.
-    void aFailureAfterALoginAsksToTryAgain()
+    void failedSyncAfterLoginOffersRetry()
     {
         static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};
         const auto answer = server.answer;
         QString told;
         openShift({this, [&] {
-                       server.answer = [](auto &&...) { return TinyServer::page("", "500 Broken"); };
-                       told = run();
+                       server.answer = [](auto &&...) { return FakeHttpServer::response("", "500 Broken"); };
+                       told = runSync();
                    }});
-        QTRY_COMPARE(told, standardText(u"Channel.Call.Failed"_qs));
+        QTRY_COMPARE(told, connectionFaultText(u"Channel.Call.Failed"_qs));
         server.answer = answer;
     }
 
-    void anAnnouncedChangeReplacesOneTable()
+    void announcedChangeReloadsOneTable()
     {
         SyncDBUtil sync;
         const QString name = "com.ostrel.entity.CodeBase";
@@ -179,7 +179,7 @@ private Q_SLOTS:
     }
 
     // What was asked for earlier and comes later doesn't bring the former price back.
-    void theLatestChangeStays()
+    void outdatedReplyIsIgnored()
     {
         const QString name = "com.ostrel.entity.CodeBase";
         tables = {{name, QVariantList{code(8, "OLD")}}};
@@ -196,31 +196,31 @@ private Q_SLOTS:
         server.answer = answer;
     }
 
-    void anotherProgramStoresTables()
+    void tablesStoredByOtherProcessAreUsed()
     {
-        SyncDBUtil::followOthers();
+        SyncDBUtil::reloadIfChanged();
         const auto before = codes();
         Database other(Database::getInstance().path);
         other.execute("UPDATE CodeBase SET code = 'Z'");
         other.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
         QCOMPARE(codes(), before);
-        SyncDBUtil::followOthers();
+        SyncDBUtil::reloadIfChanged();
         QCOMPARE(codes(), QString("Z"));
     }
 
     // Another program on this workstation may work for any of them.
-    void eachHotelHasItsTables()
+    void tablesAreSeparatePerHotel()
     {
-        SyncDBUtil::serve("LAKE");
+        SyncDBUtil::selectHotel("LAKE");
         QCOMPARE(codes(), QString("Z")); // as they were
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
                   {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
-            SyncDBUtil::serve(hotel, isTraining);
+            SyncDBUtil::selectHotel(hotel, isTraining);
             EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
-            QCOMPARE(run(), QString("success"));
+            QCOMPARE(runSync(), QString("success"));
             QCOMPARE(codes(), QString("S"));
-            SyncDBUtil::serve("LAKE");
+            SyncDBUtil::selectHotel("LAKE");
             QCOMPARE(codes(), QString("Z"));
         }
     }

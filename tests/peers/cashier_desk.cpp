@@ -1,5 +1,5 @@
-#include "open_hotel.h"
-#include "own_codes.h"
+#include "code_fixtures.h"
+#include "hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -47,42 +47,42 @@ class CashierDeskTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
         QVERIFY(fetchCodes());
     }
 
     // A free article counts among the others and costs nothing.
-    void whatIsOwed()
+    void saleTotalExcludesFreeArticles()
     {
         ArticleSale sale;
-        QVERIFY(!sale.fault().isEmpty());
+        QVERIFY(!sale.validationError().isEmpty());
         sale.articles = {article("W01", 2, 5), article("W02", 1, 8, true), article("W03", 3, 15)};
-        QCOMPARE(sale.fault(), QString());
+        QCOMPARE(sale.validationError(), QString());
         QCOMPARE(sale.quantity(), Quantity(6));
         QCOMPARE(sale.total(), Money(55));
         sale.payments = {cash(20)};
-        QCOMPARE(sale.due(), Money(35));
-        QCOMPARE(sale.details()[1].charge, Money(0));
-        QCOMPARE(sale.charge().taCode, "2020");
+        QCOMPARE(sale.amountDue(), Money(35));
+        QCOMPARE(sale.articleLines()[1].charge, Money(0));
+        QCOMPARE(sale.chargeLine().taCode, "2020");
         sale.remark = "late";
-        QCOMPARE(sale.charge().taRemark, "late");
+        QCOMPARE(sale.chargeLine().taRemark, "late");
         sale.payments[0].st = PosSt(); // from the terminal's window
         sale.payments[0].line->taRemark = "OFFLINE";
-        QCOMPARE(sale.charge().taRemark, "OFFLINE");
+        QCOMPARE(sale.chargeLine().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
-        QVERIFY(!sale.fault().isEmpty());
+        QVERIFY(!sale.validationError().isEmpty());
     }
 
     // What the books hold at the end: money that is given back is a negative payment, whatever its code.
     void returnedArticlesLeaveNoDebt()
     {
-        addCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
+        insertCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
         for (const auto *code : {"9000", "9002"}) {
             ArticleSale sale;
             sale.articles = {article("W01", -4, 5)};
             sale.payments = {cash(-20)};
             sale.payments[0].line->taCode = code;
-            QCOMPARE(sale.due(), Money(0));
+            QCOMPARE(sale.amountDue(), Money(0));
             std::optional<QString> number;
             sale.post(DateUtils::serverTime().addSecs(QString(code).toInt()),
                       {this, [&](const QString &id) { number = id; }},
@@ -97,20 +97,20 @@ private Q_SLOTS:
         hotel->store.run("delete from account_article");
     }
 
-    void whatIsPaidOnceMoreAfterAFailure()
+    void failedSaleKeepsChargedPayments()
     {
         ArticleSale sale;
         sale.articles = {article("W03", 4, 15)};
         sale.payments = {cash(20), cash(30), cash(10)};
         sale.payments[0].charged = true;
         Fault fault;
-        sale.reopen(fault);
-        QCOMPARE(sale.due(), Money(10));
+        sale.discardFailedPayments(fault);
+        QCOMPARE(sale.amountDue(), Money(10));
         fault.kind = Fault::Business;
-        sale.reopen(fault);
-        QCOMPARE(sale.due(), Money(40));
-        sale.reopen({});
-        QCOMPARE(sale.due(), Money(40)); // the card stays charged
+        sale.discardFailedPayments(fault);
+        QCOMPARE(sale.amountDue(), Money(40));
+        sale.discardFailedPayments({});
+        QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
     }
 
     // The answer gets lost, and the cashier presses again.
@@ -119,7 +119,7 @@ private Q_SLOTS:
         ArticleSale sale;
         sale.articles = {article("W01", 2, 5)};
         sale.payments = {cash(4), cash(6)};
-        trouble(*hotel, "updateBusinessCheckOutMivo", "cut");
+        simulateFailure(*hotel, "updateBusinessCheckOutMivo", "cut");
         const auto begun = DateUtils::serverTime();
         QStringList numbers;
         for (int press = 0; press < 2; ++press) {
@@ -142,7 +142,7 @@ private Q_SLOTS:
         hotel->store.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
         AccountDto sold;
         sold.accnt = numbers.first();
-        ask(AccountSubFacadeService::revocationCheckOutPayClient, sold);
+        callAndWait(AccountSubFacadeService::revocationCheckOutPayClient, sold);
         QCOMPARE(count("select total(charge - pay) || group_concat(charge + pay) = '0.0-4,-6,-10' from (select * from "
                        "account where accnt = 10091 and gen_date > datetime('now', 'localtime', '-9 minutes') order by "
                        "id)"),
@@ -150,7 +150,7 @@ private Q_SLOTS:
     }
 
     // Points are counted; stored value is taken from the card by its inner number. A bank card is only named.
-    void whatAPaymentTellsOfItsCard_data()
+    void paymentIncludesCardData_data()
     {
         QTest::addColumn<QString>("catPosting");
         QTest::addColumn<QString>("codeTag");
@@ -174,7 +174,7 @@ private Q_SLOTS:
                               << "2000"
                               << "late" << 1. << false;
     }
-    void whatAPaymentTellsOfItsCard()
+    void paymentIncludesCardData()
     {
         QFETCH(QString, catPosting);
         QFETCH(QString, codeTag);
@@ -188,16 +188,16 @@ private Q_SLOTS:
         line.pay = 30;
         line.quantity = 1;
         line.taRemark = "late";
-        if (isByMember(kindOf(way)))
-            payByMember(line, kindOf(way), card);
+        if (isMemberPayment(kindOf(way)))
+            applyMemberCard(line, kindOf(way), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
-        QTEST(ArticleSale::namesCard(way), "namesCard");
+        QTEST(ArticleSale::hasCardNumber(way), "namesCard");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
     // Payments by phone that are in no folio, of guests and of companies.
-    void whatIsMendedLeavesTheLog_data()
+    void resolvedPhonePaymentLeavesLog_data()
     {
         QTest::addColumn<QString>("accounts");
         QTest::addColumn<QString>("kind");
@@ -205,7 +205,7 @@ private Q_SLOTS:
             for (const auto *kind : {"NOT_IN_PMS", "REFUND_NOT_IN_PMS"})
                 QTest::addRow("%s %s", accounts, kind) << accounts << kind;
     }
-    void whatIsMendedLeavesTheLog()
+    void resolvedPhonePaymentLeavesLog()
     {
         QFETCH(QString, accounts);
         QFETCH(QString, kind);
@@ -221,14 +221,14 @@ private Q_SLOTS:
         const auto rows = listed();
         QCOMPARE(rows.size(), 1);
         std::optional<QString> fault;
-        ScanLog::mend(rows.first(), {this, [&](const QString &why) { fault = why; }}, {});
+        ScanLog::repair(rows.first(), {this, [&](const QString &why) { fault = why; }}, {});
         QTRY_VERIFY(fault);
         QCOMPARE(*fault, QString());
         QVERIFY(listed().isEmpty());
     }
 
     // What is invoiced never exceeds the charges, also once a part of them was taken back.
-    void invoicesKeepWithinTheCharges()
+    void invoicesNeverExceedCharges()
     {
         FMasterDto stay;
         stay.masterBase.id =
@@ -244,7 +244,7 @@ private Q_SLOTS:
             QTRY_VERIFY(now);
         };
         const auto allows = [&](double amount, const QVariant &id = {}) {
-            return now->allows({{"amount", amount}, {"recepitDetailId", id}});
+            return now->isWithinLimit({{"amount", amount}, {"recepitDetailId", id}});
         };
         load();
         QVERIFY(allows(130) && !allows(130.01));
@@ -256,18 +256,18 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no answer";
         };
         QVERIFY(!save(130.01).isEmpty());
-        trouble(*hotel, "saveReceipt", "cut"); // the hotel has it, and nobody heard of it
+        simulateFailure(*hotel, "saveReceipt", "cut"); // the hotel has it, and nobody heard of it
         QCOMPARE(save(60), QString());
         load();
-        QCOMPARE(now->rest(), Money(70));
-        QVERIFY(allows(130, value(now->own().value(0), "recepitDetailId")) && !allows(70.01));
+        QCOMPARE(now->remainingAmount(), Money(70));
+        QVERIFY(allows(130, value(now->ownInvoices().value(0), "recepitDetailId")) && !allows(70.01));
         hotel->store.run("update receipt set sta = '3'"); // invalid
         load();
         QVERIFY(allows(130));
         hotel->store.run("update receipt set sta = '1'");
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
         load();
-        QCOMPARE(now->rest(), Money(0));
+        QCOMPARE(now->remainingAmount(), Money(0));
         QVERIFY(!allows(1));
         // Linked stays are counted together, and each lists its own.
         hotel->store.run("delete from account where accnt = 10090");
@@ -276,20 +276,20 @@ private Q_SLOTS:
         stay.masterLinkList = {stay};
         stay.masterBase.id = 10090;
         load();
-        QCOMPARE(now->rest(), Money(20));
-        QVERIFY(now->own().isEmpty() && !allows(20.01));
+        QCOMPARE(now->remainingAmount(), Money(20));
+        QVERIFY(now->ownInvoices().isEmpty() && !allows(20.01));
     }
 
-    void typedTextsChangeNoCondition()
+    void searchTextIsEscaped()
     {
         QCOMPARE(FolioQuery::condition({{"rmno", "a.' OR 1=1"}}, "a"),
                  "1 = 1 AND a.hotel_group_id = 2 AND a.hotel_id = 9 AND a.rmno = 'a.'' OR 1=1'");
         QVERIFY(FolioQuery::condition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
-        QCOMPARE(FolioQuery::billCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
+        QCOMPARE(FolioQuery::outletBillCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }
 
-    void theSumsAreThoseOfTheListedLines()
+    void sumsMatchListedLines()
     {
         hotel->store.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
         QList<int> counts;
@@ -311,12 +311,12 @@ private Q_SLOTS:
         QCOMPARE(counts[0], counts[1] + counts[2]);
     }
 
-    void aWeekOfScansAtMost()
+    void phonePaymentSearchIsLimitedToOneWeek()
     {
         const QDate first(2026, 3, 1);
-        QVERIFY(ScanLog::periodFault(first, first.addDays(7)).isEmpty());
-        QVERIFY(!ScanLog::periodFault(first, first.addDays(8)).isEmpty());
-        QVERIFY(!ScanLog::periodFault(first, first.addDays(-1)).isEmpty());
+        QVERIFY(ScanLog::periodError(first, first.addDays(7)).isEmpty());
+        QVERIFY(!ScanLog::periodError(first, first.addDays(8)).isEmpty());
+        QVERIFY(!ScanLog::periodError(first, first.addDays(-1)).isEmpty());
         const auto status = [](const char *status, const char *kind) {
             return ScanLog::status(QVariantMap{{"status", status}, {"logType", kind}});
         };

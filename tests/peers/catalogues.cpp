@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "hotel/room/room_inventory.h"
 #include "hotel/room/room_inventory_service.h"
@@ -16,7 +16,7 @@ class CataloguesTest : public QObject
 
     // "done", or what the hotel says against it.
     template <class... A, class... B>
-    QString told(const Remote<void(A...)> &call, const B &...arguments)
+    QString resultText(const Remote<void(A...)> &call, const B &...arguments)
     {
         QString answer;
         call(arguments..., {this, [&] { answer = "done"; }},
@@ -26,22 +26,22 @@ class CataloguesTest : public QObject
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void aNewFloor()
+    void newFloorAndRoomTypeAreSaved()
     {
         RoomFloor floor;
         floor.code = "9";
         floor.descript = "9楼";
-        QCOMPARE(told(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
-        QVERIFY(told(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
+        QCOMPARE(resultText(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
+        QVERIFY(resultText(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
 
         RoomType type;
         type.code = "LOFT";
         type.descript = "阁楼";
         type.rmclass = "N";
         type.rate = 520;
-        QCOMPARE(told(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
+        QCOMPARE(resultText(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
         MultiAddRoomNoDto many;
         many.building = "A";
         many.floor = "9";
@@ -50,23 +50,23 @@ private Q_SLOTS:
         many.rmnoBegin = "01";
         many.rmnoEnd = "22";
         many.rmnoFilter = "4";
-        QCOMPARE(told(RoomFacadeService::updateMultiAddRoomNo, many, HotelIds()), "done");
+        QCOMPARE(resultText(RoomFacadeService::updateMultiAddRoomNo, many, HotelIds()), "done");
         QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(), 20); // no 904, no 914
         QVERIFY(cell("select 1 from room_no where code = '904'").isNull());
         QCOMPARE(cell("select lock_no from doorcard_map where rmno = '901'").toString(), QString("01"));
         QCOMPARE(cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'LOFT'").toInt(), 520);
     }
 
-    void whatIsInUseStays()
+    void usedCodeCannotBeDeleted()
     {
         const auto floor = hotel->store.first<RoomFloor>("code = '9'");
-        QVERIFY(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
+        QVERIFY(resultText(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
         auto room = hotel->store.first<RoomNo>("code = '201'"); // somebody sleeps there
-        QVERIFY(told(RoomFacadeService::deleteRoomNo, *room) != "done");
+        QVERIFY(resultText(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";
-        QVERIFY(told(RoomFacadeService::updateRoomNo, *room) != "done");
-        QCOMPARE(told(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
-        QCOMPARE(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
+        QVERIFY(resultText(RoomFacadeService::updateRoomNo, *room) != "done");
+        QCOMPARE(resultText(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
+        QCOMPARE(resultText(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
     }
 };
 

@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_ways.h"
@@ -13,10 +13,10 @@ class CodeTablesTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void aChangeOnTheServerAppearsHere()
+    void changedCodeIsSynced()
     {
         QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         QVERIFY(fetchCodes());
         QVERIFY(!LocalDBUtil::getCodeBaseByParentCode("payment_category").isEmpty());

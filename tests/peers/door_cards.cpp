@@ -1,8 +1,8 @@
-#include "open_devices.h"
-#include "open_hotel.h"
+#include "device_fixture.h"
+#include "hotel_fixture.h"
 
 #include "base/text/language.h"
-#include "hotel/doorcard/card_desk.h"
+#include "hotel/doorcard/door_card_manager.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
 
@@ -18,13 +18,14 @@ class DoorCardsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
-    CardDesk *desk = nullptr;
-    QStringList told, texts; // titles and texts of what the user was told and asked
-    std::function<CardDesk::Answer(const QString &title)> answer; // a yes, without it
+    DoorCardManager *desk = nullptr;
+    QStringList shownTitles, shownTexts; // titles and texts of what the user was told and asked
+    std::function<DoorCardManager::Answer(const QString &title)> answer; // a yes, without it
 
     DoorcardMakeDto guest(const QString &room)
     {
-        const auto row = hotel->store.objects("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
+        const auto row =
+            hotel->store.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
         return toRecord<DoorcardMakeDto>(row);
     }
     QString roomInHouse(int number)
@@ -35,7 +36,7 @@ class DoorCardsTest : public QObject
                   {number})
             .toString();
     }
-    int recorded(const QString &room)
+    int recordedCardCount(const QString &room)
     {
         return hotel->store.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
     }
@@ -46,263 +47,266 @@ private Q_SLOTS:
     {
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
-        DeviceChannel::pause = std::chrono::milliseconds(5);
-        devices = openDevices(folder.path(), "fserver_doorcard");
-        QVERIFY(hotel = openHotel(folder.path()));
-        CardDesk::ask = [this](const CardDesk::Question &question, const CardDesk::Answered &answered) {
-            told += question.title;
-            texts += question.text;
-            const auto said = answer ? answer(question.title) : CardDesk::Yes;
+        DeviceChannel::commandInterval = std::chrono::milliseconds(5);
+        devices = startDevices(folder.path(), "fserver_doorcard");
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        DoorCardManager::promptUser = [this](const DoorCardManager::Prompt &question,
+                                             const DoorCardManager::AnswerHandler &answered) {
+            shownTitles += question.title;
+            shownTexts += question.text;
+            const auto said = answer ? answer(question.title) : DoorCardManager::Yes;
             QTimer::singleShot(0, this, [=] { answered(said); });
         };
-        desk = CardDesk::desk();
+        desk = DoorCardManager::instance();
     }
     void init()
     {
         hotel->store.run("delete from doorcard_log");
         hotel->store.run("delete from doorcard_business");
-        devices->tell("206", "works");
-        devices->tell("206", "card");
-        devices->received.clear();
-        CardEncoder::patience = std::chrono::seconds(30);
+        devices->setSimulatedState("206", "works");
+        devices->setSimulatedState("206", "card");
+        devices->receivedCommands.clear();
+        CardEncoder::replyTimeout = std::chrono::seconds(30);
         desk->rules = {};
-        desk->rules.serial = "1";
-        desk->encoder.place.reset();
-        told.clear();
-        texts.clear();
+        desk->rules.lotNumberSource = "1";
+        desk->encoder.directAddress.reset();
+        shownTitles.clear();
+        shownTexts.clear();
         answer = {};
     }
 
-    void aCardAndItsCopy()
+    void secondCardIsACopy()
     {
         const auto room = roomInHouse(0);
         auto card = guest(room);
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         card.cardType = false;
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(room), 2);
-        QCOMPARE(told, QStringList(2, title("write_card_success")));
-        QVERIFY(texts[0].startsWith(title("door_card_new")) && texts[1].startsWith(title("door_card_copied")));
-        const auto written = devices->received.filter("206|10|");
+        QCOMPARE(recordedCardCount(room), 2);
+        QCOMPARE(shownTitles, QStringList(2, title("write_card_success")));
+        QVERIFY(shownTexts[0].startsWith(title("door_card_new")) &&
+                shownTexts[1].startsWith(title("door_card_copied")));
+        const auto written = devices->receivedCommands.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
         QCOMPARE(written[0].section('|', 8, 8), "2"); // the next lot
         QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
     }
 
-    void theEncoderDiesInTheMiddle()
+    void encoderFailureRecordsOnlyMadeCards()
     {
         QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(2))};
         bool died = false;
         answer = [&](const QString &title) {
             if (title == this->title("write_card_success") && !std::exchange(died, true))
-                devices->tell("206", "close");
+                devices->setSimulatedState("206", "close");
             else if (title == Language::infoAlert())
-                devices->tell("206", "works");
-            return CardDesk::Yes;
+                devices->setSimulatedState("206", "works");
+            return DoorCardManager::Yes;
         };
-        desk->make(cards, {});
+        desk->makeCards(cards, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told.count(Language::infoAlert()), 1);
+        QCOMPARE(shownTitles.count(Language::infoAlert()), 1);
         for (const auto &card : cards)
-            QCOMPARE(recorded(card.rmno), 1);
+            QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
     void aLateCardBelongsToItsGuest()
     {
         const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
-        CardEncoder::patience = std::chrono::milliseconds(100);
-        answer = [](const QString &) { return CardDesk::Cancel; };
-        devices->tell("206", "slow");
-        desk->make({first}, {});
+        CardEncoder::replyTimeout = std::chrono::milliseconds(100);
+        answer = [](const QString &) { return DoorCardManager::Cancel; };
+        devices->setSimulatedState("206", "slow");
+        desk->makeCards({first}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(first.rmno), 0);
-        devices->tell("206", "works");
-        CardEncoder::patience = std::chrono::seconds(30);
-        desk->make({second}, {});
-        QTRY_COMPARE(recorded(second.rmno), 1);
-        QCOMPARE(recorded(first.rmno), 0);
-        devices->tell("206", "done");
-        QTRY_COMPARE(told.count(title("write_card_success")), 2);
-        QCOMPARE(recorded(first.rmno), 1);
-        QCOMPARE(recorded(second.rmno), 1);
+        QCOMPARE(recordedCardCount(first.rmno), 0);
+        devices->setSimulatedState("206", "works");
+        CardEncoder::replyTimeout = std::chrono::seconds(30);
+        desk->makeCards({second}, {});
+        QTRY_COMPARE(recordedCardCount(second.rmno), 1);
+        QCOMPARE(recordedCardCount(first.rmno), 0);
+        devices->setSimulatedState("206", "done");
+        QTRY_COMPARE(shownTitles.count(title("write_card_success")), 2);
+        QCOMPARE(recordedCardCount(first.rmno), 1);
+        QCOMPARE(recordedCardCount(second.rmno), 1);
     }
 
     // The card may lie on the encoder and open the room.
-    void aLostConnectionDoesNotSayThatNothingWasMade()
+    void lostConnectionAsksWhetherCardWasMade()
     {
         const auto card = guest(roomInHouse(0));
-        answer = [](const QString &) { return CardDesk::Cancel; };
+        answer = [](const QString &) { return DoorCardManager::Cancel; };
         for (const auto *trouble : {"fail", "lose"}) {
-            devices->tell("206", trouble);
-            desk->make({card}, {});
+            devices->setSimulatedState("206", trouble);
+            desk->makeCards({card}, {});
             QTRY_VERIFY(!desk->isBusy());
         }
-        QCOMPARE(told, QStringList({title("write_card_error"), Language::infoAlert()}));
+        QCOMPARE(shownTitles, QStringList({title("write_card_error"), Language::infoAlert()}));
     }
 
-    void aCardForAnotherDoor()
+    void cardForWrongRoomIsReported()
     {
         const auto card = guest(roomInHouse(0));
-        devices->tell("206", "wrong");
-        desk->make({card}, {});
+        devices->setSimulatedState("206", "wrong");
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QTRY_COMPARE(told, QStringList(title("write_card_error")));
-        QCOMPARE(recorded(card.rmno), 0);
-        QCOMPARE(recorded("808"), 1);
+        QTRY_COMPARE(shownTitles, QStringList(title("write_card_error")));
+        QCOMPARE(recordedCardCount(card.rmno), 0);
+        QCOMPARE(recordedCardCount("808"), 1);
     }
 
-    void anotherCardIsLaidDownMeanwhile()
+    void swappedCardIsDetected()
     {
-        desk->rules.isDirect = true;
-        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        desk->rules.usesDirectEncoder = true;
+        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
-        desk->make({first}, {});
+        desk->makeCards({first}, {});
         QTRY_VERIFY(!desk->isBusy());
-        devices->tell("206", "close");
+        devices->setSimulatedState("206", "close");
         answer = [&](const QString &) {
-            devices->tell("206", "works");
-            return CardDesk::Yes;
+            devices->setSimulatedState("206", "works");
+            return DoorCardManager::Yes;
         };
-        desk->make({second}, {}); // the card of the first still lies there
+        desk->makeCards({second}, {}); // the card of the first still lies there
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(first.rmno), 1);
-        QCOMPARE(recorded(second.rmno), 0);
+        QCOMPARE(recordedCardCount(first.rmno), 1);
+        QCOMPARE(recordedCardCount(second.rmno), 0);
     }
 
-    void aRecordIsSentAgain()
+    void failedCardRecordIsSentAgain()
     {
         const auto card = guest(roomInHouse(0));
-        trouble(*hotel, "singalDoorcardMake");
-        desk->make({card}, {});
+        simulateFailure(*hotel, "singalDoorcardMake");
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QTRY_COMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));
-        QCOMPARE(recorded(card.rmno), 1);
+        QTRY_COMPARE(shownTitles, QStringList({title("write_card_fail"), title("write_card_success")}));
+        QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
     // Directly, that ends the run.
-    void aRecordIsGivenUp_data() { cardsAreReadAndCancelled_data(); }
-    void aRecordIsGivenUp()
+    void failedCardRecordCanBeDiscarded_data() { cardsAreReadAndCancelled_data(); }
+    void failedCardRecordCanBeDiscarded()
     {
         QFETCH(bool, direct);
         if (direct) {
-            desk->rules.isDirect = true;
-            desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+            desk->rules.usesDirectEncoder = true;
+            desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
         answer = [this](const QString &title) {
-            return title == this->title("write_card_fail") ? CardDesk::Cancel : CardDesk::Yes;
+            return title == this->title("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
         const auto second = guest(roomInHouse(1));
-        trouble(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
-        desk->make({guest(roomInHouse(0)), second}, {});
+        simulateFailure(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
+        desk->makeCards({guest(roomInHouse(0)), second}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told.count(title("write_card_success")), direct ? 0 : 2);
-        QCOMPARE(recorded(second.rmno), direct ? 0 : 1);
+        QCOMPARE(shownTitles.count(title("write_card_success")), direct ? 0 : 2);
+        QCOMPARE(recordedCardCount(second.rmno), direct ? 0 : 1);
     }
 
-    void aCopyLeavesTheHotelsLot()
+    void copyKeepsSerialNumber()
     {
-        desk->rules.serial = "2";
-        desk->rules.keepsLot = true;
+        desk->rules.lotNumberSource = "2";
+        desk->rules.storesLotNumber = true;
         hotel->store.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                          "'doorcard_serial_number', '120')");
         QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(0)),
                                      guest(roomInHouse(2))};
         cards[2].cardType = false;
         for (const auto &card : cards) {
-            desk->make({card}, {});
+            desk->makeCards({card}, {});
             QTRY_VERIFY(!desk->isBusy());
         }
         QList<int> lots;
-        for (const auto &written : devices->received.filter("206|10|"))
+        for (const auto &written : devices->receivedCommands.filter("206|10|"))
             lots << written.section('|', 8, 8).toInt();
         QCOMPARE(lots, QList({121, 122, 121, 123}));
 
         // Directly it is written as it stands there.
         hotel->store.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
-        devices->tell("206", "card");
-        desk->rules.isDirect = true;
-        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
-        desk->make({cards[0]}, {});
+        devices->setSimulatedState("206", "card");
+        desk->rules.usesDirectEncoder = true;
+        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        desk->makeCards({cards[0]}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(devices->received.filter("206|10|").last().section('|', 8, 8), "2612310120");
+        QCOMPARE(devices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
     }
 
     // Whose card it was nobody knows.
-    void aGuestWithoutCardsHasNoneLess()
+    void cancellingUnknownCardChangesNoCount()
     {
-        desk->rules.byRow = true;
+        desk->rules.cancelsForSelectedGuest = true;
         auto card = guest(roomInHouse(0));
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        desk->cancel(guest(roomInHouse(1)));
+        desk->cancelCard(guest(roomInHouse(1)));
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
 
     // The window still shows where they were.
-    void notForTheRoomThatTheGuestHasLeft()
+    void cardForFormerRoomIsRefused()
     {
         auto card = guest(roomInHouse(0));
         const auto lives = std::exchange(card.rmno, roomInHouse(1));
-        QSignalSpy moved(desk, &CardDesk::moved);
-        desk->make({card}, {});
+        QSignalSpy moved(desk, &DoorCardManager::guestMoved);
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList(title("write_card_error")));
+        QCOMPARE(shownTitles, QStringList(title("write_card_error")));
         QCOMPARE(moved.size(), 1);
-        QCOMPARE(devices->received.filter("206|10|"), QStringList()); // nothing was written
+        QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList()); // nothing was written
         card.rmno = lives;
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(lives), 1);
+        QCOMPARE(recordedCardCount(lives), 1);
     }
 
     // Whoever lets the silent encoder write once more has one card in the end, whatever it says later.
-    void oneCardThatIsWrittenTwice()
+    void rewrittenCardIsRecordedOnce()
     {
         const auto card = guest(roomInHouse(0));
-        CardEncoder::patience = std::chrono::milliseconds(100);
-        devices->tell("206", "slow");
+        CardEncoder::replyTimeout = std::chrono::milliseconds(100);
+        devices->setSimulatedState("206", "slow");
         answer = [&](const QString &title) {
             if (title == Language::infoAlert()) {
-                devices->tell("206", "works");
-                CardEncoder::patience = std::chrono::seconds(30);
+                devices->setSimulatedState("206", "works");
+                CardEncoder::replyTimeout = std::chrono::seconds(30);
             }
-            return CardDesk::Yes;
+            return DoorCardManager::Yes;
         };
-        desk->make({card}, {});
-        QTRY_COMPARE(recorded(card.rmno), 1);
-        devices->tell("206", "done");
+        desk->makeCards({card}, {});
+        QTRY_COMPARE(recordedCardCount(card.rmno), 1);
+        devices->setSimulatedState("206", "done");
         QTest::qWait(100);
-        QCOMPARE(recorded(card.rmno), 1);
-        QCOMPARE(told.count(title("write_card_success")), 1);
+        QCOMPARE(recordedCardCount(card.rmno), 1);
+        QCOMPARE(shownTitles.count(title("write_card_success")), 1);
     }
 
-    void notForWhoLeft()
+    void cardAfterCheckOutIsRefused()
     {
-        desk->rules.onlyInHouse = true;
+        desk->rules.requiresCheckIn = true;
         auto card = guest(roomInHouse(0));
         card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList(title("write_card_error")));
-        QVERIFY(devices->received.isEmpty());
+        QCOMPARE(shownTitles, QStringList(title("write_card_error")));
+        QVERIFY(devices->receivedCommands.isEmpty());
     }
 
-    void aCopyBeginsWithItsOriginal()
+    void copyStartsWithOriginalsValidity()
     {
-        desk->rules.isDirect = true;
-        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        desk->rules.usesDirectEncoder = true;
+        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         auto card = guest(roomInHouse(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         const auto begin = std::exchange(card.arr, card.dep);
         card.cardType = false;
         QList<DoorcardMakeDto> copies;
-        beginWithOriginals({card}, desk->rules, {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        alignCopiesWithOriginals({card}, desk->rules,
+                                 {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, begin);
 
@@ -312,7 +316,8 @@ private Q_SLOTS:
         hotel->store.run("update master_base set master_id = ? where id = ?",
                          {copies[0].id.toDouble(), sharer.id.toDouble()});
         copies.clear();
-        beginWithOriginals({sharer}, desk->rules, {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        alignCopiesWithOriginals({sharer}, desk->rules,
+                                 {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, begin);
         hotel->store.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
@@ -328,44 +333,44 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            desk->rules.isDirect = true;
-            desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+            desk->rules.usesDirectEncoder = true;
+            desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
         auto card = guest(roomInHouse(0));
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(card.rmno), 1);
+        QCOMPARE(recordedCardCount(card.rmno), 1);
         QString read;
-        desk->read({this, [&](const CardOwner &owner) { read = owner.rmno; }});
+        desk->readCard({this, [&](const DoorCardHolder &owner) { read = owner.rmno; }});
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(read, card.rmno);
 
         // The window that waited for it was closed.
-        told.clear();
+        shownTitles.clear();
         auto window = std::make_unique<QObject>();
-        desk->read({window.get(), [&](const CardOwner &) { told << "read"; }});
+        desk->readCard({window.get(), [&](const DoorCardHolder &) { shownTitles << "read"; }});
         window.reset();
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList());
+        QCOMPARE(shownTitles, QStringList());
 
         // A card that opens a door isn't written over where the encoder can tell.
-        told.clear();
-        desk->make({guest(roomInHouse(1))}, {});
+        shownTitles.clear();
+        desk->makeCards({guest(roomInHouse(1))}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList(title(direct ? "write_card_error" : "write_card_success")));
+        QCOMPARE(shownTitles, QStringList(title(direct ? "write_card_error" : "write_card_success")));
         if (!direct)
             return;
-        desk->cancel({});
+        desk->cancelCard({});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(card.rmno), 0);
+        QCOMPARE(recordedCardCount(card.rmno), 0);
 
         // One that is lost.
-        desk->make({card}, {});
+        desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         card.num = 1;
-        desk->cancelWithoutCard(card);
+        desk->cancelLostCard(card);
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recorded(card.rmno), 0);
+        QCOMPARE(recordedCardCount(card.rmno), 0);
     }
 };
 

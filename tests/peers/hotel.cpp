@@ -20,9 +20,9 @@
 
 // What the client declares elsewhere, as much of it as a login and its first calls need.
 constexpr Remote<std::optional<UserDto>(LoginAppDto, QString)> loginAppById{"ssoAppFacadeService", "loginAppById",
-                                                                            Forced};
-constexpr Remote<SessionDto(SessionDto)> resetSession{"ssoAppFacadeService", "resetSession", Forced};
-constexpr Remote<bool(QString)> unlockAPP{"superSystemFacadeService", "unlockAPP", Forced};
+                                                                            WithoutSession};
+constexpr Remote<SessionDto(SessionDto)> resetSession{"ssoAppFacadeService", "resetSession", WithoutSession};
+constexpr Remote<bool(QString)> unlockAPP{"superSystemFacadeService", "unlockAPP", WithoutSession};
 constexpr Remote<QString(QVariantMap)> openAccount{"accountSubFacade", "openAccount"};
 constexpr Remote<QByteArray(QVariant)> listCompressedCache{"codeCacheFacadeService", "listCompressedCache"};
 constexpr Remote<QVariantList(HotelIds, QString, QString)> listBySyslistMeta{"superFCommonFacadeService",
@@ -39,7 +39,7 @@ class HotelTest : public QObject
 
     // Sends a call and waits for its answer; a fault leaves an empty one and stands in `fault`.
     template <class Answer, class... Types, class... Arguments>
-    Answer ask(const Remote<Answer(Types...)> &method, const Arguments &...arguments)
+    Answer callMethod(const Remote<Answer(Types...)> &method, const Arguments &...arguments)
     {
         Answer answer{};
         bool done = false;
@@ -52,7 +52,7 @@ class HotelTest : public QObject
     }
 
     // The same by name.
-    QVariant ask(const QString &method, const QVariantList &arguments)
+    QVariant callMethod(const QString &method, const QVariantList &arguments)
     {
         QVariant answer;
         bool done = false;
@@ -61,7 +61,7 @@ class HotelTest : public QObject
         call.destination = method.section('.', 0, 0);
         call.operation = method.section('.', 1);
         call.arguments = arguments;
-        call.success = Reply<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
+        call.success = Callback<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
         call.failure = {this, [&](const Fault &got) { fault = got, done = true; }};
         Service::send(call);
         if (!QTest::qWaitFor([&] { return done; }, 60000))
@@ -74,7 +74,7 @@ class HotelTest : public QObject
         QString text;
         bool done = false;
         Http::postForm(QUrl(hotel->address() + path), fields,
-                       {this, [&](const Http::Answer &answer) { text = answer.text(), done = true; }});
+                       {this, [&](const Http::Response &answer) { text = answer.text(), done = true; }});
         if (!QTest::qWaitFor([&] { return done; }, 60000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return text;
@@ -97,7 +97,7 @@ class HotelTest : public QObject
         login.mac = "0A1B2C3D4E5F";
         login.computerName = "DESK";
         login.ip = "10.0.0.7";
-        return ask(loginAppById, login, QString("1"));
+        return callMethod(loginAppById, login, QString("1"));
     }
 
 private Q_SLOTS:
@@ -114,7 +114,7 @@ private Q_SLOTS:
             logIn("LIN");
     }
 
-    void refusesStrangers_data()
+    void callsWithoutLoginAreRefused_data()
     {
         QTest::addColumn<QString>("user");
         QTest::addColumn<QString>("password");
@@ -133,7 +133,7 @@ private Q_SLOTS:
                                 << "en_US"
                                 << "This user is inactive";
     }
-    void refusesStrangers()
+    void callsWithoutLoginAreRefused()
     {
         QFETCH(QString, user);
         QFETCH(QString, password);
@@ -141,9 +141,9 @@ private Q_SLOTS:
         QTEST(token(user, password, locale).section("faultCode=1;faultDetail=", 1), "reason");
     }
 
-    void letsAUserIn()
+    void validPasswordLogsIn()
     {
-        QVERIFY(!ask(loginAppById, LoginAppDto{}, QString("1")));
+        QVERIFY(!callMethod(loginAppById, LoginAppDto{}, QString("1")));
         const auto login = logIn("LIN");
         QVERIFY(login && login->user && login->workStation);
         QCOMPARE(login->hotel->descriptEn, "Lakeside Practice Hotel");
@@ -151,14 +151,14 @@ private Q_SLOTS:
         QCOMPARE(login->bizDate.date(), QDate::currentDate());
         QVERIFY(login->authCode.split(',').contains("recept!fit!ci"));
         QVERIFY(!login->authCode.contains("sys!code"));
-        QCOMPARE(ask(openAccount, QVariantMap{{"cashier", 2}}), "登录成功");
-        QVERIFY(ask(openAccount, QVariantMap{{"cashier", 7}}) != "登录成功");
+        QCOMPARE(callMethod(openAccount, QVariantMap{{"cashier", 2}}), "登录成功");
+        QVERIFY(callMethod(openAccount, QVariantMap{{"cashier", 7}}) != "登录成功");
     }
 
-    void sendsCodeTablesThatChanged()
+    void onlyChangedCodeTablesAreSent()
     {
         const auto changed = [&](const QVariant &held) {
-            return amf::decode(SimpleBytesCompress::uncompress(ask(listCompressedCache, held))).value.toMap();
+            return amf::decode(SimpleBytesCompress::uncompress(callMethod(listCompressedCache, held))).value.toMap();
         };
         const auto all = changed({});
         QCOMPARE(all.size(), 2 * codeTables().size());
@@ -172,7 +172,7 @@ private Q_SLOTS:
                  QStringList({"com.ostrel.entity.SysOption", "time.com.ostrel.entity.SysOption"}));
     }
 
-    void listsWhatAConditionAsksFor_data()
+    void listsAreFilteredByCondition_data()
     {
         QTest::addColumn<QString>("list");
         QTest::addColumn<QString>("condition");
@@ -197,15 +197,15 @@ private Q_SLOTS:
         QTest::addRow("unknown") << "no_such_list"
                                  << "" << -1;
     }
-    void listsWhatAConditionAsksFor()
+    void listsAreFilteredByCondition()
     {
         QFETCH(QString, list);
         QFETCH(QString, condition);
         QFETCH(int, rows);
-        const auto answer = ask(listBySyslistMeta, HotelIds{2, 9}, list, condition);
+        const auto answer = callMethod(listBySyslistMeta, HotelIds{2, 9}, list, condition);
         QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
         const auto page =
-            ask("superFCommonFacadeService.findBizObjBySyslistMetaCode", {2, 9, list, "1", "20", condition});
+            callMethod("superFCommonFacadeService.findBizObjBySyslistMetaCode", {2, 9, list, "1", "20", condition});
         QCOMPARE(fault.faultString.isEmpty() ? int(value(page, "results").toList().size()) : -1, rows);
     }
     void everyListCanBeRead()
@@ -215,12 +215,12 @@ private Q_SLOTS:
         const auto lists = QString::fromUtf8(file.readAll()).split("\n-- ").sliced(1);
         for (const auto &list : lists) {
             const auto code = list.section(u'\n', 0, 0);
-            ask(listBySyslistMeta, HotelIds{2, 9}, code, QString("1=1"));
+            callMethod(listBySyslistMeta, HotelIds{2, 9}, code, QString("1=1"));
             QVERIFY2(fault.faultString.isEmpty(), qPrintable(code + ": " + fault.faultString));
         }
     }
 
-    void answersWhatTheHomeScreenAsks_data()
+    void homeScreenQueriesAreAnswered_data()
     {
         const auto today = QDate::currentDate().toString(Qt::ISODate);
         QTest::addColumn<QVariantList>("arguments");
@@ -246,12 +246,12 @@ private Q_SLOTS:
         row("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
         row("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
     }
-    void answersWhatTheHomeScreenAsks()
+    void homeScreenQueriesAreAnswered()
     {
         QFETCH(QVariantList, arguments);
         QFETCH(QString, field);
         QFETCH(QVariant, content);
-        auto answer = ask(QTest::currentDataTag(), arguments);
+        auto answer = callMethod(QTest::currentDataTag(), arguments);
         if (field == "fault") {
             QVERIFY2(fault.faultString.contains(content.toString()), "an unknown method is named");
             return;
@@ -263,7 +263,7 @@ private Q_SLOTS:
     }
 
     // Numbers are written down in one way and typed in another, and names are known in Latin letters.
-    void findsWhatPeopleType_data()
+    void searchIgnoresFormatting_data()
     {
         QTest::addColumn<QString>("field"); // of a list's search; none in the quick search
         QTest::addColumn<QString>("typed");
@@ -290,7 +290,7 @@ private Q_SLOTS:
         row("rsvNo", "-", "");
         row("mobile", "139-0001 0102", "10102");
     }
-    void findsWhatPeopleType()
+    void searchIgnoresFormatting()
     {
         QFETCH(QString, field);
         QFETCH(QString, typed);
@@ -302,12 +302,12 @@ private Q_SLOTS:
                             "update master_base set rmno = '201' where id = 10006;"
                             "update master_base set rmno = '501', master_id = 10021 where id = 10013;"
                             "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
-        const auto rows = field.isEmpty()
-                              ? value(ask("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
-                              : value(ask("fMasterFacadeService.listReserve1",
-                                          {2, 9, QVariantMap{{field, typed}, {"rsvClass", "F"}}, 1, 0, 11, {}}),
-                                      "results")
-                                    .toList();
+        const auto rows =
+            field.isEmpty() ? value(callMethod("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
+                            : value(callMethod("fMasterFacadeService.listReserve1",
+                                               {2, 9, QVariantMap{{field, typed}, {"rsvClass", "F"}}, 1, 0, 11, {}}),
+                                    "results")
+                                  .toList();
         QStringList found;
         for (const auto &stay : rows)
             found << value(stay, field.isEmpty() ? "id" : "accnt").toString();
@@ -315,10 +315,10 @@ private Q_SLOTS:
     }
 
     // Of years of stays, the first page has those that are looked for most, or what the user sorts by.
-    void pagesComeInOrder()
+    void pagesAreSorted()
     {
         const auto first = [this](const QVariant &order) {
-            return value(ask("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, order}), "results")
+            return value(callMethod("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, order}), "results")
                 .toList()
                 .value(0);
         };
@@ -331,7 +331,7 @@ private Q_SLOTS:
         QCOMPARE(value(owing, "charge").toDouble() - value(owing, "pay").toDouble(), most("charge - pay").toDouble());
     }
 
-    void takesNoHalfRecords_data()
+    void incompleteRecordsAreRejected_data()
     {
         QTest::addColumn<QString>("method");
         QTest::addColumn<QVariantList>("arguments");
@@ -343,63 +343,66 @@ private Q_SLOTS:
         QTest::addRow("null as a text") << "fAccountFacade.scanAndCharge" << QVariantList{line, {}} << "null";
         QTest::addRow("unknown field") << "fAccountFacade.saveAccount" << QVariantList{coloured} << "colour";
     }
-    void takesNoHalfRecords()
+    void incompleteRecordsAreRejected()
     {
         QFETCH(QString, method);
         QFETCH(QVariantList, arguments);
         QFETCH(QString, reason);
-        ask(method, arguments);
+        callMethod(method, arguments);
         QVERIFY2(fault.faultString.contains(reason), qPrintable(fault.faultString));
     }
 
     // Whatever the record says of it.
-    void knowsWhoDidWhat()
+    void savedRecordsNameTheirUser()
     {
-        const auto line = ask("fAccountFacade.saveAccount",
-                              {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
+        const auto line =
+            callMethod("fAccountFacade.saveAccount",
+                       {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
         QCOMPARE(hotel->store.cell("select create_user || hotel_id from account where id = ?", {line}), "LIN9");
         hotel->store.run("delete from account where id = ?", {line});
     }
 
-    void changesOnlyWhatIsThere()
+    void changesToMissingRecordsAreRejected()
     {
         const auto today = QDateTime::currentDateTime();
         for (const auto &[call, arguments] :
              {std::pair("fRoomFacadeService.updateRoomSta", QVariantList{"999", "D"}),
               {"fRoomFacadeService.saveRoomStaTMP", {"999", "01", ""}},
               {"fRoomFacadeService.saveRoomStaOS", {"999", today, today.addDays(1), "OOO", "12", ""}}}) {
-            ask(call, arguments);
+            callMethod(call, arguments);
             QVERIFY2(fault.kind == Fault::Business, call);
         }
         const auto clean = hotel->store.cell("select code from room_no where room_sta = 'R'");
-        ask("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // it had no temporary status
+        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // it had no temporary status
         QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {clean}), "R");
 
-        const auto printer = hotel->store.put("bill_printer", {{"billCode", "205"}});
-        ask("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
+        const auto printer = hotel->store.upsert("bill_printer", {{"billCode", "205"}});
+        callMethod("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
         QVERIFY(hotel->store.cell("select 1 from bill_printer where id = ?", {printer}).isNull());
     }
 
-    void knowsWhatBelongsToAStay()
+    void rentalsAndVouchersAreFoundByStay()
     {
         // Two rooms that are settled together
         const auto party =
             hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
         hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(party, "id")});
         const QVariantMap lent{{"accnt", value(party, "link_id")}, {"sta", "I"}};
-        QCOMPARE(ask("rentalFacadeService.countRental", {false, lent}).toInt(), 0);
-        QCOMPARE(ask("rentalFacadeService.countRental", {true, lent}).toInt(), 1);
-        ask("rentalFacadeService.returnRentals", {true, lent});
-        QCOMPARE(ask("rentalFacadeService.countRental", {true, lent}).toInt(), 0);
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {false, lent}).toInt(), 0);
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, lent}).toInt(), 1);
+        callMethod("rentalFacadeService.returnRentals", {true, lent});
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, lent}).toInt(), 0);
 
         // The voucher number that the payment will get
-        const auto next = value(ask("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
-        const auto line = ask("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
+        const auto next =
+            value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
+        const auto line =
+            callMethod("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), next);
 
         // Who left before the first day has a bill.
         const auto former = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
-        QCOMPARE(ask("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
+        QCOMPARE(callMethod("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
 
         // Who is expected in a room can be cancelled and comes back with it.
         const auto expected =
@@ -409,9 +412,9 @@ private Q_SLOTS:
                 .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(expected, "rmno")})
                 .toBool();
         };
-        ask("fMasterFacadeService.cancelResrv", {2, 9, value(expected, "rsv_id")});
+        callMethod("fMasterFacadeService.cancelResrv", {2, 9, value(expected, "rsv_id")});
         QVERIFY(!isExpected());
-        ask("fMasterFacadeService.recoverResrv", {2, 9, value(expected, "rsv_id")});
+        callMethod("fMasterFacadeService.recoverResrv", {2, 9, value(expected, "rsv_id")});
         QVERIFY(isExpected());
 
         // A corrected number is that of the guest's profile, too.
@@ -458,7 +461,7 @@ private Q_SLOTS:
     }
 
     // By the number of the document, whenever that is seen, as long as there is a profile.
-    void knowsWhoComesAgain()
+    void returningGuestIsFoundByDocument()
     {
         const auto of = [&](const char *field, const QVariant &guest) {
             return hotel->store.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
@@ -477,17 +480,17 @@ private Q_SLOTS:
         QCOMPARE(of("profile_id || ' ' || vip", late), profile.toString() + " 2");
         const auto found = [&](const char *name) {
             const auto rows =
-                ask("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", name}}}).toList();
+                callMethod("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", name}}}).toList();
             return rows.size() == 1 ? value(rows[0], "id").toString() + ' ' + value(rows[0], "mobile").toString() : "";
         };
         QCOMPARE(found("Ida"), profile.toString() + " 555");
-        ask("guestInfoFacadeService.deleteGuestProfile", {profile});
+        callMethod("guestInfoFacadeService.deleteGuestProfile", {profile});
         QCOMPARE(found("Ida"), "0 555");
         QCOMPARE(found("潘北辰"), "20002 13900020002"); // who hasn't stayed yet
         QVERIFY(of("profile_id", comes("P55X")).toInt() > profile.toInt());
     }
 
-    void takesInAGuest()
+    void walkInIsSaved()
     {
         const QVariantMap stay{
             {"masterBase", QVariantMap{{"rmno", "210"},
@@ -501,11 +504,11 @@ private Q_SLOTS:
             {"masterGuest", QVariantMap{{"name", "O'Neil"}}},
             {"masterLiveList", QVariantList{QVariantMap{{"masterBase", QVariantMap{{"rmno", "210"}}},
                                                         {"masterGuest", QVariantMap{{"name", "何"}}}}}}};
-        ask("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
         QCOMPARE(fault.kind, Fault::Business); // somebody is in that room
         hotel->store.run("update master_base set sta = 'O' where rmno = '210'");
 
-        const auto saved = ask("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        const auto saved = callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
         const auto id = value(saved, "masterBase.id");
         QVERIFY2(id.toInt() > 0, qPrintable(fault.faultString));
         QCOMPARE(value(saved, "masterBase.masterId"), id);
@@ -513,16 +516,18 @@ private Q_SLOTS:
         const auto sharer = value(saved, "masterLiveList").toList().value(0);
         QCOMPARE(value(sharer, "masterGuest.name"), "何");
         QCOMPARE(value(sharer, "masterBase.rmno"), "210");
-        QCOMPARE(ask("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
+        QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
 
         // Breakfast follows the night.
         QCOMPARE(hotel->store.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
                  int(QTime::currentTime() < QTime(6, 0)));
 
-        QVERIFY(ask("fAccountFacade.saveAccount", {QVariantMap{{"accnt", id}, {"taCode", "9000"}, {"pay", 500.5}}})
-                    .toInt() > 0);
-        QCOMPARE(ask("fAccountFacade.findPreAccountInfo", {id}), "500.50,1,0.00,0,-500.50,0.00");
-        QCOMPARE(value(ask("fAccountFacade.listAccountByAccntWithPage", {id, true, true, 0, 100}), "totalRows"), 1);
+        QVERIFY(
+            callMethod("fAccountFacade.saveAccount", {QVariantMap{{"accnt", id}, {"taCode", "9000"}, {"pay", 500.5}}})
+                .toInt() > 0);
+        QCOMPARE(callMethod("fAccountFacade.findPreAccountInfo", {id}), "500.50,1,0.00,0,-500.50,0.00");
+        QCOMPARE(value(callMethod("fAccountFacade.listAccountByAccntWithPage", {id, true, true, 0, 100}), "totalRows"),
+                 1);
 
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
         PracticeHotel later(folder.filePath("hotel.db"));
@@ -531,42 +536,42 @@ private Q_SLOTS:
         QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the guest slept as long as the hotel did");
     }
 
-    void keepsFiles()
+    void uploadedFilesAreStored()
     {
         const QByteArray picture("\x89PNG\r\n\r\n--\0x", 13);
         QByteArray id, again;
         Http::postFile(QUrl(hotel->address() + "varomivo/fileupload?a=1&serviceName=MasterGuest"), "guest.png", picture,
-                       {this, [&](const Http::Answer &answer) { id = answer.body; }});
+                       {this, [&](const Http::Response &answer) { id = answer.body; }});
         QTRY_VERIFY(id.toInt() > 0);
         Http::get(QUrl(hotel->address() + "varomivo/filedownload?id=" + id),
-                  {this, [&](const Http::Answer &answer) { again = answer.body; }});
+                  {this, [&](const Http::Response &answer) { again = answer.body; }});
         QTRY_COMPARE(again, picture);
 
         // A company's mark counts its own, up to nine.
         for (const auto &[files, mark] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
-            ask("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
+            callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
             QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), mark);
         }
     }
 
-    void losesASessionAndTakesItUpAgain()
+    void lostSessionIsResumed()
     {
         const auto login = logIn("LIN");
-        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
         post("practice/lose-sessions");
-        ask(statReserve1, HotelIds{2, 9});
+        callMethod(statReserve1, HotelIds{2, 9});
         QVERIFY(fault.isSessionLost());
         SessionDto session;
         session.userId = login->user->id.toString();
-        QCOMPARE(ask(resetSession, session).bizDateStr, login->bizDateStr);
-        QVERIFY(!ask(unlockAPP, QString("wrong")));
-        ask(statReserve1, HotelIds{2, 9});
+        QCOMPARE(callMethod(resetSession, session).bizDateStr, login->bizDateStr);
+        QVERIFY(!callMethod(unlockAPP, QString("wrong")));
+        callMethod(statReserve1, HotelIds{2, 9});
         QVERIFY2(fault.isSessionLost(), "the password is still owed");
-        QVERIFY(ask(unlockAPP, QString("mivo")));
-        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(callMethod(unlockAPP, QString("mivo")));
+        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
     }
 
-    void keepsListsForEmergencies()
+    void emergencyListsAreServed()
     {
         setStorageFolder(folder.path());
         LoadConfig::load();
@@ -574,14 +579,14 @@ private Q_SLOTS:
         UserManager::setToken("any");
         UserManager::logIn(*logIn("LIN"));
         EncryptedLocalStoreUtil::setItem(EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false), "5");
-        const auto path = EmergencyPlanUtil::path("PRACTICE", false);
+        const auto path = EmergencyPlanUtil::archivePath("PRACTICE", false);
         EmergencyPlanUtil::getInstance().start();
         TimerUtil::timer()->start(0); // minutes pass
         QTRY_VERIFY(QFile::exists(path));
         TimerUtil::timer()->stop();
         EmergencyPlanUtil::getInstance().stop();
         const auto lists = EmergencyPlanUtil::decryptoFile(path);
-        QCOMPARE(EmergencyPlanUtil::nameOf(lists.names().value(0)), "当前在住客人清单");
+        QCOMPARE(EmergencyPlanUtil::listTitle(lists.names().value(0)), "当前在住客人清单");
         QVERIFY(lists.content("ol_sql_a.sql.csv")->contains("204,"));
         QVERIFY(!lists.content("OL_SQL_A.sql.csv"));
 
@@ -595,12 +600,12 @@ private Q_SLOTS:
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
     }
 
-    void isMadeForReadersOfEnglish()
+    void englishHotelHasEnglishData()
     {
         const auto file = folder.filePath("english.db");
-        readsEnglish = true;
+        useEnglishNames = true;
         PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
-        readsEnglish = false;
+        useEnglishNames = false;
         PracticeHotel hotel(file); // which is still good
         QVERIFY(!hotel.store.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
         QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
@@ -616,7 +621,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
     }
 
-    void makesTrouble_data()
+    void simulatedFailuresAreApplied_data()
     {
         QTest::addColumn<Fault::Kind>("kind");
         QTest::addRow("fail") << Fault::Server;
@@ -625,13 +630,13 @@ private Q_SLOTS:
         QTest::addRow("garbage") << Fault::Transport;
         QTest::addRow("error") << Fault::Transport;
     }
-    void makesTrouble()
+    void simulatedFailuresAreApplied()
     {
         QFETCH(Fault::Kind, kind);
         post(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
-        ask(statReserve1, HotelIds{2, 9});
+        callMethod(statReserve1, HotelIds{2, 9});
         QCOMPARE(fault.kind, kind);
-        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
     }
 };
 

@@ -1,6 +1,6 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/meal_check.h"
@@ -20,9 +20,9 @@ class MemberCardsTest : public QObject
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
-    QStringList unnamed;
+    QStringList entriesWithoutUser;
 
-    double onCard(const char *what)
+    double cardBalance(const char *what)
     {
         return hotel->store.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(what))
             .toDouble();
@@ -31,8 +31,8 @@ class MemberCardsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
-        Underway::unnamed = [this](const Underway &sent) { unnamed << sent.text; };
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        PendingRequest::onUnknownCreator = [this](const PendingRequest &sent) { entriesWithoutUser << sent.text; };
     }
 
     void aFolioIsPaidFromTheCard_data()
@@ -49,38 +49,38 @@ private Q_SLOTS:
     {
         QFETCH(QString, code);
         QFETCH(QString, what);
-        const auto held = [&] { return onCard(qPrintable(what)); };
+        const auto held = [&] { return cardBalance(qPrintable(what)); };
         const auto before = held();
         Account payment;
         payment.accnt = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
         payment.taCode = code;
         payment.arrangeCode = "98";
         payment.cardNo = "V80001";
-        payment.cardId = onCard("id");
+        payment.cardId = cardBalance("id");
         payment.pay = 30;
         payment.genDate = QDateTime::currentDateTime();
-        const auto line = ask(AccountFacadeService::saveAccount, payment);
+        const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
         QTEST(before - held(), "taken");
         // The bill would stay paid.
         const auto booked = hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
         for (const auto &entry : booked)
-            ask(CardFacadeService::strikeAccount, QString::number(onCard("id")), value(entry, "accnt").toString(), "",
-                value(entry, "id").toString(), "", "wrong");
-        QCOMPARE(refusal.isEmpty(), booked.isEmpty());
+            callAndWait(CardFacadeService::strikeAccount, QString::number(cardBalance("id")),
+                        value(entry, "accnt").toString(), "", value(entry, "id").toString(), "", "wrong");
+        QCOMPARE(lastRefusal.isEmpty(), booked.isEmpty());
         QTEST(before - held(), "taken");
 
         payment.pay = 5000;
-        ask(AccountFacadeService::saveAccount, payment);
-        QVERIFY(!refusal.isEmpty());
+        callAndWait(AccountFacadeService::saveAccount, payment);
+        QVERIFY(!lastRefusal.isEmpty());
         QCOMPARE(hotel->store.cell("select count(*) from account where pay = 5000 and ta_code = ?", {code}).toInt(), 0);
 
-        ask(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
-        QCOMPARE(refusal, QString());
+        callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
+        QCOMPARE(lastRefusal, QString());
         QCOMPARE(held(), before);
     }
 
     // Several have told no ID number, or no country. Each answer gets lost, and nobody becomes a member twice.
-    void aNewCardIsItsHolders()
+    void lostReplyCreatesOneMember()
     {
         for (const auto &[name, nation, idNo, country] : {std::tuple("Paul Ray", "GB", "", "GB"),
                                                           {"Ann Berg", "SE", "", "SE"},
@@ -91,7 +91,7 @@ private Q_SLOTS:
             member.person.idNo = idNo;
             QString cardNo;
             bool isTaken = false;
-            const auto join = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            const auto join = [&](const Callback<> &done, const Callback<Fault> &failed) {
                 const auto take = [&, done](const CardBase &card) {
                     cardNo = card.cardNo;
                     done();
@@ -100,131 +100,133 @@ private Q_SLOTS:
                     isTaken = true;
                     done();
                 };
-                member.join({done, take}, {done, refuse}, failed);
+                member.registerMember({done, take}, {done, refuse}, failed);
             };
-            trouble(*hotel, "listBySyslistMeta"); // where it has other columns
-            trouble(*hotel, "registerMember", "cut");
-            trouble(*hotel, "findCardBaseById"); // nor can the hotel be asked for it at once
-            const auto unheard = sent(join);
-            QVERIFY(unheard && Underway::isOpen(*unheard));
-            QVERIFY(!sent(join) && !isTaken);
+            simulateFailure(*hotel, "listBySyslistMeta"); // where it has other columns
+            simulateFailure(*hotel, "registerMember", "cut");
+            simulateFailure(*hotel, "findCardBaseById"); // nor can the hotel be asked for it at once
+            const auto unheard = sendAndWait(join);
+            QVERIFY(unheard && PendingRequest::isPendingFault(*unheard));
+            QVERIFY(!sendAndWait(join) && !isTaken);
             QString found;
-            FMemberFacadeService::findHolder(
+            FMemberFacadeService::findCardHolder(
                 cardNo, {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
             QTRY_COMPARE(found, QString(name) + ' ' + country);
             QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
-                QVERIFY(!sent(join) && isTaken);
+                QVERIFY(!sendAndWait(join) && isTaken);
         }
     }
 
     // Nobody else gets what is held for a stay, until that pays with it or it is given up.
-    void aHoldFreezesTheCard()
+    void heldAmountIsFrozen()
     {
-        const auto frozen = onCard("freeze"), free = onCard("pay - charge") - frozen;
+        const auto frozen = cardBalance("freeze"), free = cardBalance("pay - charge") - frozen;
         const int stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
         hold.taCode = "9400";
         hold.cardNo = "V80001";
         hold.amount = free;
-        ask(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
-        QCOMPARE(onCard("freeze"), frozen + free);
-        ask(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
-        QVERIFY(!refusal.isEmpty());
+        callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        QCOMPARE(cardBalance("freeze"), frozen + free);
+        callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        QVERIFY(!lastRefusal.isEmpty());
 
         const auto now = [&] { return hotel->store.find<Accredit>("card_no = 'V80001'").value(0); };
         hold = now();
         hold.tag = "X";
-        ask(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
-        QCOMPARE(onCard("freeze"), frozen);
+        callAndWait(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
+        QCOMPARE(cardBalance("freeze"), frozen);
 
         hold = now(); // the hotel takes no older one
         hold.tag = "R";
-        ask(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
-        QCOMPARE(onCard("freeze"), frozen + free);
+        callAndWait(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
+        QCOMPARE(cardBalance("freeze"), frozen + free);
         Account payment;
         payment.accnt = stay;
         payment.taCode = "9400";
         payment.cardNo = "V80001";
         payment.pay = free;
-        ask(AccountFacadeService::saveAccount, payment);
-        QCOMPARE(refusal, QString());
-        QCOMPARE(onCard("freeze"), frozen);
+        callAndWait(AccountFacadeService::saveAccount, payment);
+        QCOMPARE(lastRefusal, QString());
+        QCOMPARE(cardBalance("freeze"), frozen);
     }
 
     // Each answer gets lost, and the same is sent again.
-    void aLostAnswerOpensOneAccount()
+    void lostReplyOpensOneAccount()
     {
-        const auto card = ask(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
-        const auto begun = newMoment();
+        const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
+        const auto begun = newTimestamp();
         Num opened;
-        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            const Reply<CardAccountMaster> told{done, [&opened, done](const CardAccountMaster &account) {
-                                                    opened = account.id;
-                                                    done();
-                                                }};
+        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            const Callback<CardAccountMaster> told{done, [&opened, done](const CardAccountMaster &account) {
+                                                       opened = account.id;
+                                                       done();
+                                                   }};
             openCardAccount(card, "MON", "Dining", "", begun, told, failed);
         };
-        trouble(*hotel, "addAccountByType"); // the hotel has none, and what was typed stands for the next try
-        const auto why = sent(order);
-        QVERIFY(why && Underway::isRefused(*why));
-        trouble(*hotel, "addAccountByType", "cut");
+        simulateFailure(*hotel, "addAccountByType"); // the hotel has none, and what was typed stands for the next try
+        const auto why = sendAndWait(order);
+        QVERIFY(why && PendingRequest::isNotProcessed(*why));
+        simulateFailure(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sent(order));
+            QVERIFY(!sendAndWait(order));
             QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
                      opened.toString());
         }
     }
-    void aLostAnswerTakesPointsOnce()
+    void lostReplyChargesPointsOnce()
     {
-        const auto stay = ask(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
-        const auto payment = CardChange::nights(*stay, newMoment());
-        trouble(*hotel, "exchangeNightsPoint", "cut");
+        const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
+        const auto payment = CardChange::payNightsWithPoints(*stay, newTimestamp());
+        simulateFailure(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sent(payment));
+            QVERIFY(!sendAndWait(payment));
             QCOMPARE(hotel->store.cell("select count(*) from card_point where apply > 0 and card_no = ?",
                                        {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(sent(CardChange::nights(*stay, newMoment().addSecs(60))), "the night is paid");
-        trouble(*hotel, "packagePointExchange", "cut");
-        QVERIFY(
-            !sent([](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 20, done, failed); }));
+        QVERIFY2(sendAndWait(CardChange::payNightsWithPoints(*stay, newTimestamp().addSecs(60))), "the night is paid");
+        simulateFailure(*hotel, "packagePointExchange", "cut");
+        QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
+            payMealWithPoints("201", "V80001", 20, done, failed);
+        }));
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
     // Nobody could look for it then. Whoever types it again hears of it, whatever the remark says now; an hour later
     // it is the next guest's breakfast.
-    void whatArrivedUnheardIsTypedAgain()
+    void repeatedEntryFindsDeliveredOne()
     {
-        const auto card = ask(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
+        const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto enter = [&](const QString &remark) {
-            return sent(CardChange{.card = "V80001",
-                                   .text = "7 points",
-                                   .begun = newMoment(),
-                                   .typed = {{"remark", remark}},
-                                   .trace = CardTrace::points(card, 7),
-                                   .send = [&](const Reply<> &done, const Reply<Fault> &failed) {
-                                       CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
-                                                                      QDateTime(), done, failed);
-                                   }});
+            return sendAndWait(CardChange{.card = "V80001",
+                                          .text = "7 points",
+                                          .begun = newTimestamp(),
+                                          .formValues = {{"remark", remark}},
+                                          .entryQuery = CardEntryQuery::forPoints(card, 7),
+                                          .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
+                                              CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
+                                                                             QDateTime(), done, failed);
+                                          }});
         };
         const auto eat = [&](const QString &) {
-            return sent(
-                [](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 21, done, failed); });
+            return sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
+                payMealWithPoints("201", "V80001", 21, done, failed);
+            });
         };
         const auto tryTwice = [&](const char *call, const auto &order, int secondsLater) {
-            trouble(*hotel, call, "cut");
-            trouble(*hotel, "listBySyslistMeta", "fail");
-            trouble(*hotel, "listBySyslistMeta", ""); // before it leaves
+            simulateFailure(*hotel, call, "cut");
+            simulateFailure(*hotel, "listBySyslistMeta", "fail");
+            simulateFailure(*hotel, "listBySyslistMeta", ""); // before it leaves
             const auto unknown = order("birthday");
-            QVERIFY2(unknown && Underway::isOpen(*unknown), call);
-            for (auto &unheard : Underway::of(*unknown)) {
+            QVERIFY2(unknown && PendingRequest::isPendingFault(*unknown), call);
+            for (auto &unheard : PendingRequest::find(*unknown)) {
                 unheard.foundAt = QDateTime::currentDateTime().addSecs(-secondsLater);
-                unheard.keep();
+                unheard.save();
             }
             const auto told = order("");
-            QVERIFY2(told && Underway::isThere(*told), call);
+            QVERIFY2(told && PendingRequest::isAlreadySent(*told), call);
             QVERIFY2(!order(""), "another one is meant");
         };
         tryTwice("adjustPoint", enter, 0);
@@ -233,54 +235,55 @@ private Q_SLOTS:
     }
 
     // A colleague may have sold the same meanwhile, and only some lists say who it was.
-    void whatBearsNoNameIsToldOf()
+    void ambiguousEntryIsReported()
     {
         CouponSalesDto order;
         order.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
         order.num = "1";
         order.cardNo = "V80001";
-        CardChange sale{.card = "V80001", .text = "a coupon", .begun = newMoment()};
-        sale.trace = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
-        sale.send = [order](const Reply<> &done, const Reply<Fault> &failed) {
+        CardChange sale{.card = "V80001", .text = "a coupon", .begun = newTimestamp()};
+        sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
+        sale.send = [order](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(order, true, true, done, failed);
         };
-        trouble(*hotel, "saveCouponSales", "cut");
-        QVERIFY(!sent(sale));
-        QCOMPARE(unnamed, QStringList("a coupon"));
+        simulateFailure(*hotel, "saveCouponSales", "cut");
+        QVERIFY(!sendAndWait(sale));
+        QCOMPARE(entriesWithoutUser, QStringList("a coupon"));
 
         // An account says it itself.
-        trouble(*hotel, "addArAccount", "cut");
-        QVERIFY(!sent([](const Reply<> &done, const Reply<Fault> &failed) {
+        simulateFailure(*hotel, "addArAccount", "cut");
+        QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
             company.name = "Harbour Ltd";
-            ReceivableChanges::open(company, newMoment(), {done, [done](Num) { done(); }}, failed);
+            ReceivableChanges::openAccount(company, newTimestamp(), {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(unnamed.size(), 1);
+        QCOMPARE(entriesWithoutUser.size(), 1);
     }
 
     // The answer got lost, nobody could look, and the cashier has found the right card meanwhile.
-    void anotherTargetIsAnotherTransfer()
+    void transferToOtherCardIsNewTransfer()
     {
-        const auto from = ask(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(onCard("id")));
+        const auto from =
+            callAndWait(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(cardBalance("id")));
         const auto others = hotel->store.rows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {from->id.toId()});
         hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {from->id.toId()});
-        CardChange change{.card = "V80001", .text = "5.00", .begun = newMoment()};
-        change.trace = CardTrace::entry(*from, -5);
+        CardChange change{.card = "V80001", .text = "5.00", .begun = newTimestamp()};
+        change.entryQuery = CardEntryQuery::forAccount(*from, -5);
         const auto to = [&](const QVariant &target) {
-            change.typed = {{"target", value(target, "id")}};
-            change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+            change.formValues = {{"target", value(target, "id")}};
+            change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
                 CardFacadeService::transferAccount(from->cardId.toString(), from->id.toString(),
                                                    value(target, "card_id").toString(), value(target, "id").toString(),
                                                    "5.00", "", "", QDateTime(), done, failed);
             };
-            return sent(change);
+            return sendAndWait(change);
         };
-        trouble(*hotel, "transferAccount", "cut");
-        trouble(*hotel, "listBySyslistMeta", "fail");
-        trouble(*hotel, "listBySyslistMeta", ""); // before it leaves
+        simulateFailure(*hotel, "transferAccount", "cut");
+        simulateFailure(*hotel, "listBySyslistMeta", "fail");
+        simulateFailure(*hotel, "listBySyslistMeta", ""); // before it leaves
         const auto unknown = to(others[0]);
-        QVERIFY(unknown && Underway::isOpen(*unknown));
+        QVERIFY(unknown && PendingRequest::isPendingFault(*unknown));
         const auto arrived = to(others[1]);
         QVERIFY2(arrived && arrived->kind == Fault::Business, "it isn't called done");
         QVERIFY(!to(others[1]));
@@ -289,31 +292,31 @@ private Q_SLOTS:
 
         // Both halves of one go back.
         const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
-        ask(CardFacadeService::strikeAccount, from->cardId.toString(), from->id.toString(), "", entry, "", "");
-        QCOMPARE(refusal, QString());
+        callAndWait(CardFacadeService::strikeAccount, from->cardId.toString(), from->id.toString(), "", entry, "", "");
+        QCOMPARE(lastRefusal, QString());
         QCOMPARE(hotel->store.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
                                    "abs(charge) = 5"),
                  "5.0 5.0");
     }
 
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.
-    void aPhonePaymentStaysOpen()
+    void failedPhonePaymentStaysPending()
     {
-        Underway::longestWay = std::chrono::seconds(0);
-        trouble(*hotel, "saveScanAccountForCard");
-        const auto card = QString::number(onCard("id"));
-        CardChange change{.card = card, .text = "50.00", .begun = QDateTime::currentDateTime(), .byPhone = true};
-        change.trace = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
-        change.send = [&](const Reply<> &done, const Reply<Fault> &failed) {
+        PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
+        simulateFailure(*hotel, "saveScanAccountForCard");
+        const auto card = QString::number(cardBalance("id"));
+        CardChange change{.card = card, .text = "50.00", .begun = QDateTime::currentDateTime(), .isPhonePayment = true};
+        change.entryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
+        change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",
                                                       {this, [done](const QString &) { done(); }}, failed);
         };
         QString outcome;
         change({this, [&] { outcome = "paid"; }}, {this, [&](const Fault &) { outcome = "failed"; }});
         QTRY_COMPARE(outcome, QString("failed"));
-        CardChange::settlePhone(card, {{this, [&] { outcome = "free"; }},
-                                       {this, [&] { outcome = "arrived"; }},
-                                       {this, [&](const Fault &) { outcome = "open"; }}});
+        CardChange::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "free"; }},
+                                                      {this, [&] { outcome = "arrived"; }},
+                                                      {this, [&](const Fault &) { outcome = "open"; }}});
         QTRY_VERIFY(outcome != "failed");
         QCOMPARE(outcome, QString("open"));
     }

@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "base/rows.h"
 #include "hotel/message/message_centre.h"
@@ -17,7 +17,7 @@ class MessagesTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QStringList shown()
+    static QStringList shownMessages()
     {
         QStringList texts;
         for (const auto &row : MessageCentre::getInstance().pending())
@@ -33,9 +33,9 @@ class MessagesTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void aMessageWaitsForItsReader()
+    void messageWaitsUntilItsReceiverLogsIn()
     {
         auto &centre = MessageCentre::getInstance();
         QSignalSpy changed(&centre, &MessageCentre::changed);
@@ -45,28 +45,28 @@ private Q_SLOTS:
         QTRY_VERIFY_WITH_TIMEOUT(isSent, 60000);
         NotificationUtil::getInstance().poll();
         QVERIFY(changed.wait(60000));
-        QVERIFY(!shown().contains("for the next shift"));
+        QVERIFY(!shownMessages().contains("for the next shift"));
 
         QVERIFY(logIn("ZHOU"));
         changed.clear();
         centre.refresh();
         QVERIFY(changed.wait(60000));
-        QVERIFY(shown().contains("for the next shift"));
+        QVERIFY(shownMessages().contains("for the next shift"));
     }
 
-    void whatFailsHoldsNothingBack()
+    void failedMessageDoesNotBlockOthers()
     {
         auto &centre = MessageCentre::getInstance();
-        const auto before = shown();
+        const auto before = shownMessages();
         QSignalSpy changed(&centre, &MessageCentre::changed);
-        trouble(*hotel, "auditMessageNotConvey");
+        simulateFailure(*hotel, "auditMessageNotConvey");
         centre.refresh();
         QVERIFY(changed.wait(60000));
-        QVERIFY(!centre.isWhole());
-        QCOMPARE(shown(), before);
+        QVERIFY(!centre.isComplete());
+        QCOMPARE(shownMessages(), before);
     }
 
-    void aCallGoesWhereTheGuestLivesByNow()
+    void wakeUpCallFollowsRoomChange()
     {
         hotel->store.run(
             "update alarm_clock set time_to_live = 1, accnt = (select min(id) from master_base where sta = "
@@ -87,7 +87,7 @@ private Q_SLOTS:
     }
 
     // Whoever answers it here has heard the former one.
-    void aCallThatAnotherDeskHasPutOffStillRings()
+    void snoozedWakeUpCallRingsAgain()
     {
         auto &centre = MessageCentre::getInstance();
         const auto stands = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
@@ -95,23 +95,23 @@ private Q_SLOTS:
         QSignalSpy changed(&centre, &MessageCentre::changed);
         centre.refresh();
         QVERIFY(changed.wait(60000));
-        const auto rang = asRows(StaticVar::timesArray);
+        const auto rang = toVariantRows(StaticVar::timesArray);
         hotel->store.run("update alarm_clock set times = datetime(times, '+10 minutes')");
-        centre.handle(rang);
+        centre.markHandled(rang);
         QVERIFY(changed.wait(60000));
         QCOMPARE(stands(), 1);
-        centre.handle(asRows(StaticVar::timesArray));
+        centre.markHandled(toVariantRows(StaticVar::timesArray));
         QTRY_COMPARE_WITH_TIMEOUT(stands(), 0, 60000);
     }
 
     // The list that was asked for before somebody answered the call comes after the next one.
-    void whatWasAnsweredDoesntRingAgain()
+    void outdatedListDoesNotRingAnsweredCall()
     {
         auto &centre = MessageCentre::getInstance();
         hotel->store.run("update alarm_clock set time_to_live = 1");
-        trouble(*hotel, "findAlarmClockEffective", "slow");
+        simulateFailure(*hotel, "findAlarmClockEffective", "slow");
         centre.refresh();
-        QVERIFY(ask(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
+        QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
         hotel->store.run("update alarm_clock set time_to_live = 0");
         QSignalSpy changed(&centre, &MessageCentre::changed);
         centre.refresh();

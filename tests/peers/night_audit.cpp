@@ -1,11 +1,11 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "hotel/audit/audit_service.h"
 #include "hotel/audit/business_day.h"
 #include "hotel/audit/day_close.h"
 #include "hotel/audit/report_rebuild.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/folio/vouchers.h"
 #include "local/options.h"
 
@@ -22,7 +22,7 @@ class NightAuditTest : public QObject
 
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
     // Everybody has come or is marked, has left or stays on, and no shift is open.
-    void settle()
+    void settleDay()
     {
         hotel->store.runAll("update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
                             "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
@@ -38,15 +38,15 @@ class NightAuditTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
-        DayClose::patience = std::chrono::seconds(1);
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        DayClose::replyTimeout = std::chrono::seconds(1);
         // There are several nights to close, and everybody has been here since.
         hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
                             "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
-        BusinessDay::begin(hotel->businessDate());
+        BusinessDay::setCurrent(hotel->businessDate());
     }
 
-    void heldBy_data()
+    void stepIsBlockedByUnsettledStep_data()
     {
         QTest::addColumn<int>("place");
         QTest::addColumn<QString>("by");
@@ -54,7 +54,7 @@ private Q_SLOTS:
         QTest::newRow("a step that must be settled") << 1 << "arrivals";
         QTest::newRow("the first of two") << 4 << "arrivals";
     }
-    void heldBy()
+    void stepIsBlockedByUnsettledStep()
     {
         QFETCH(int, place);
         QFETCH(QString, by);
@@ -64,28 +64,28 @@ private Q_SLOTS:
         for (auto &step : steps)
             step.countNum = 1;
         steps[0].isMustZero = steps[2].isMustZero = "T";
-        const auto held = ::heldBy(steps, place);
+        const auto held = ::firstBlockingStep(steps, place);
         QCOMPARE(held ? held->winName : QString(), by);
         steps[0].isMustZero = "F";
-        QVERIFY(!::heldBy(steps, 2));
+        QVERIFY(!::firstBlockingStep(steps, 2));
     }
 
-    void notBeforeAllIsSettled()
+    void unsettledDayCannotBeClosed()
     {
         const auto day = cell("select biz_date from business_day");
-        auto *close = DayClose::ofThisLogin();
+        auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         QVERIFY(!close->reason().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
         // Who sees that somebody else has closed it doesn't read that any longer.
-        BusinessDay::begin(hotel->businessDate().addDays(1));
+        BusinessDay::setCurrent(hotel->businessDate().addDays(1));
         QCOMPARE(close->reason(), "");
-        BusinessDay::begin(hotel->businessDate());
+        BusinessDay::setCurrent(hotel->businessDate());
     }
 
-    void once_data()
+    void lostReplyClosesDayOnce_data()
     {
         QTest::addColumn<QString>("call");
         QTest::addColumn<QString>("kind");
@@ -93,15 +93,15 @@ private Q_SLOTS:
             for (const auto *kind : {"cut", "fail", "garbage", "stall"})
                 QTest::addRow("%s: %s", call, kind) << call << kind;
     }
-    void once()
+    void lostReplyClosesDayOnce()
     {
         QFETCH(QString, call);
         QFETCH(QString, kind);
-        settle();
+        settleDay();
         const auto day = cell("select biz_date from business_day").toDateTime();
-        auto *close = DayClose::ofThisLogin();
+        auto *close = DayClose::instance();
         QSignalSpy finished(close, &DayClose::finished);
-        trouble(*hotel, call, kind);
+        simulateFailure(*hotel, call, kind);
         close->run(hotel->businessDate());
         // What the hotel refused by itself goes on when the user says so.
         QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
@@ -120,14 +120,14 @@ private Q_SLOTS:
     }
 
     // Whoever came after the night that is closed late doesn't pay for it.
-    void closedLate()
+    void lateCloseChargesOnlyItsNight()
     {
-        settle();
+        settleDay();
         const auto guest = cell("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
         const auto arrival = hotel->store.cell("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
         hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
-        auto *close = DayClose::ofThisLogin();
+        auto *close = DayClose::instance();
         QSignalSpy finished(close, &DayClose::finished);
         close->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
@@ -140,11 +140,11 @@ private Q_SLOTS:
     }
 
     // Whoever is asked about a day that a colleague closes meanwhile doesn't close the next one.
-    void noOtherDayThanTheOneAskedAbout()
+    void onlyConfirmedDayIsClosed()
     {
-        settle();
+        settleDay();
         const auto day = hotel->businessDate();
-        auto *close = DayClose::ofThisLogin();
+        auto *close = DayClose::instance();
         QSignalSpy finished(close, &DayClose::finished);
         close->run(day.addDays(-1));
         QTRY_COMPARE(finished.size(), 1);
@@ -152,42 +152,42 @@ private Q_SLOTS:
     }
 
     // Who asked for the day before it ended hears of the old one.
-    void aLateAnswerBringsNoDayBack()
+    void lateReplyDoesNotResetBusinessDate()
     {
         const auto day = hotel->businessDate(), next = day.addDays(1);
-        BusinessDay::begin(day);
-        BusinessDay::look();
-        BusinessDay::begin(next);
-        QCOMPARE(ask(SysOptionFacadeService::findBizDate), day);
+        BusinessDay::setCurrent(day);
+        BusinessDay::refresh();
+        BusinessDay::setCurrent(next);
+        QCOMPARE(callAndWait(SysOptionFacadeService::findBizDate), day);
         QCOMPARE(DateUtils::bizDate.value(), next);
-        BusinessDay::begin(day);
+        BusinessDay::setCurrent(day);
     }
 
     // The program ended before its request left, long ago: the user hears of it, and then it is sent.
-    void neverArrived()
+    void undeliveredRequestIsReportedAndResent()
     {
-        settle();
-        Underway sent;
+        settleDay();
+        PendingRequest sent;
         sent.subject = "night_audit 1";
         sent.key = hotel->businessDate().toString("yyyy-MM-dd");
         sent.text = "Mark no-shows";
         sent.sentAt = sent.until = QDateTime::currentDateTime().addSecs(-3600);
         sent.program = QCoreApplication::applicationPid();
-        sent.keep();
-        auto *close = DayClose::ofThisLogin();
+        sent.save();
+        auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         QVERIFY(close->reason().contains("Mark no-shows"));
         QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
         close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Resting);
+        QTRY_COMPARE(close->state(), DayClose::Idle);
     }
 
-    void atOneWorkstation()
+    void auditRunsAtOneWorkstation()
     {
-        settle();
-        trouble(*hotel, "updateBizDate", "fail");
-        auto *close = DayClose::ofThisLogin();
+        settleDay();
+        simulateFailure(*hotel, "updateBizDate", "fail");
+        auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         AuditResultDto other;
@@ -195,24 +195,24 @@ private Q_SLOTS:
         QTRY_COMPARE(other.flag, AuditResultDto::OTHER);
         QVERIFY(other.message.contains("LIN"));
         close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Resting);
+        QTRY_COMPARE(close->state(), DayClose::Idle);
     }
 
     // The audit's reports are made one by one, and a wait that the hotel asks for ends by itself.
-    void reports()
+    void auditReportsAreMadeInSequence()
     {
         ReportRebuild run;
-        QSignalSpy ended(&run, &ReportRebuild::ended);
-        trouble(*hotel, "updateReportAuditProcess", "wait");
+        QSignalSpy ended(&run, &ReportRebuild::finished);
+        simulateFailure(*hotel, "updateReportAuditProcess", "wait");
         int percentThen = -1;
         connect(&run, &ReportRebuild::changed, this, [&] {
-            if (run.wait() == 2)
+            if (run.retryDelay() == 2)
                 percentThen = run.percent();
         });
         run.start();
         QTRY_COMPARE(ended.size(), 1);
         QCOMPARE(percentThen, 0);
-        QCOMPARE(ended[0][0].value<ReportRebuild::End>(), ReportRebuild::Made);
+        QCOMPARE(ended[0][0].value<ReportRebuild::Result>(), ReportRebuild::Completed);
         QCOMPARE(run.percent(), 100);
         QVERIFY(run.processes()[0].startTime.isValid());
         QVERIFY(cell("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
@@ -220,9 +220,9 @@ private Q_SLOTS:
                     .toDouble() > 0);
         run.start();
         QTRY_COMPARE(ended.size(), 2);
-        QCOMPARE(ended[1][0].value<ReportRebuild::End>(), ReportRebuild::NothingDue);
+        QCOMPARE(ended[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingDue);
     }
-    void vouchers()
+    void vouchersAreExported()
     {
         const auto day = hotel->businessDate().addDays(-1);
         hotel->store.run(
@@ -234,14 +234,14 @@ private Q_SLOTS:
         Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                               {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);
-        QCOMPARE(Vouchers::asText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
-                                                day.toString("yyyy-MM-dd") +
-                                                "\tREV\t2\t资产\ta b\t1131\t12.35\t0.00\r\n");
+        QCOMPARE(Vouchers::toTabSeparatedText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
+                                                            day.toString("yyyy-MM-dd") +
+                                                            "\tREV\t2\t资产\ta b\t1131\t12.35\t0.00\r\n");
     }
-    void clock()
+    void durationIsFormatted()
     {
-        QCOMPARE(ReportRebuild::clock(600), "00:10:00");
-        QCOMPARE(ReportRebuild::clock(3661), "01:01:01");
+        QCOMPARE(ReportRebuild::durationText(600), "00:10:00");
+        QCOMPARE(ReportRebuild::durationText(3661), "01:01:01");
     }
 };
 

@@ -1,5 +1,5 @@
-#include "open_hotel.h"
-#include "own_codes.h"
+#include "code_fixtures.h"
+#include "hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
@@ -32,11 +32,11 @@ class PricingTest : public QObject
             .toDouble();
     }
     // What a save waits for.
-    bool known() { return known(*pricing); }
-    bool known(Pricing &asked)
+    bool isPriceLoaded() { return isPriceLoaded(*pricing); }
+    bool isPriceLoaded(Pricing &asked)
     {
         bool done = false;
-        asked.confirm({this, [&] { done = true; }});
+        asked.validatePrice({this, [&] { done = true; }});
         return QTest::qWaitFor([&] { return done; }, 10000);
     }
     QString codes() const
@@ -45,7 +45,7 @@ class PricingTest : public QObject
     }
 
     // The categories of the rate codes that may be chosen.
-    QString offered()
+    QString offeredCategories()
     {
         QString categories;
         bool answered = false;
@@ -62,7 +62,7 @@ class PricingTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
         QVERIFY(fetchCodes());
     }
     void init()
@@ -71,57 +71,57 @@ private Q_SLOTS:
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
         pricing->load(stay);
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
     }
 
-    void aCodeComesWithWhatBelongsToIt()
+    void rateCodeSetsMarketAndPackages()
     {
         QCOMPARE(base.realRate, price("RACK", "ST", DateUtils::serverTime()));
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
-        pricing->chosen();
-        QVERIFY(known()); // who saves at once saves the price of this code
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded()); // who saves at once saves the price of this code
         QCOMPARE(codes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
         base.upRmtype = "SU"; // the guest pays for the suite
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
     }
 
     // Whoever sells at the hotel's usual rate code doesn't choose it.
-    void theUsualCodeComesWithItsPackages()
+    void defaultRateCodeSetsPackages()
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
         pricing->load(stay);
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.packages, "BF1");
         hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
         for (const auto &[category, code] : {std::pair{"R", "RACKB"}, {"O", "FREE"}}) {
             base.ratecodeCategory = category;
-            pricing->chosen();
+            pricing->applySelection();
             base.ratecode = code;
-            pricing->chosen();
-            QVERIFY(known());
+            pricing->applySelection();
+            QVERIFY(isPriceLoaded());
             QCOMPARE(base.packages, "BF1");
             base.packages = ""; // the guest wants none
             base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
-            pricing->chosen();
-            QVERIFY(known());
+            pricing->applySelection();
+            QVERIFY(isPriceLoaded());
             QCOMPARE(base.packages, "");
         }
     }
 
-    void aContractHoldsThroughItsLastDay()
+    void contractIsValidOnLastDay()
     {
         setOption("reserve", "company_type_filter_date", "T");
         const auto found = [&](const char *days, bool isSoldTo = true) {
             hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
-            return !ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
-                        MivoUtil::companyCondition("C", {}, false, isSoldTo))
+            return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
+                                MivoUtil::companyCondition("C", {}, false, isSoldTo))
                         .isEmpty();
         };
         QVERIFY(found("0 days"));
@@ -131,7 +131,7 @@ private Q_SLOTS:
 
     // A guest pays for the nights that are sold: from the arrival on, also where it is moved, and before the day is
     // closed the one that is ending.
-    void theNightThatIsSold()
+    void priceFollowsSoldNight()
     {
         const auto today = DateUtils::bizDate.value();
         int dear = 1;
@@ -145,8 +145,8 @@ private Q_SLOTS:
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
-            pricing->chosen();
-            return known() ? base.realRate : Money();
+            pricing->applySelection();
+            return isPriceLoaded() ? base.realRate : Money();
         };
         QCOMPARE(priceOf(dear, dear + 1), price("RACK", "ST", today.addDays(dear)));
         DateUtils::bizDate = today.addDays(dear - 1);
@@ -155,15 +155,15 @@ private Q_SLOTS:
         DateUtils::bizDate = today;
     }
 
-    void aCategoryTakesWhatBelongedToTheOneBefore()
+    void newCategoryClearsFormerCodes()
     {
         base.ratecodeCategory = "P";
-        pricing->chosen();
+        pricing->applySelection();
         base.promotion = "LAKE";
         pricing->chooseRatecode("PROMO");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         base.ratecodeCategory = "C";
-        pricing->chosen();
+        pricing->applySelection();
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
         QCOMPARE(base.market, "COR");
         pricing->chooseCompany(QVariantMap{{"id", 2},
@@ -173,23 +173,23 @@ private Q_SLOTS:
                                            {"saleman", "S01"},
                                            {"market", "COR"},
                                            {"src", "SAL"}});
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(codes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
         QCOMPARE(base.salesman, "S01");
         QCOMPARE(base.realRate, price("CORP", "ST", DateUtils::serverTime()));
         base.ratecodeCategory = "O";
-        pricing->chosen();
+        pricing->applySelection();
         QVERIFY(base.companyId == Num(0) && base.salesman.isEmpty() && base.cmscode.isEmpty());
-        QVERIFY(base.realRate == Money(0) && !pricing->needsReason());
+        QVERIFY(base.realRate == Money(0) && !pricing->requiresPriceReason());
     }
 
     // What somebody typed since stays.
-    void whatCameWithAChoiceGoesWithIt()
+    void changedChoiceRevertsItsDefaults()
     {
         hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
         base.ratecodeCategory = "C";
-        pricing->chosen();
+        pricing->applySelection();
         const auto company = [&](int id, const char *salesman, const char *src, const char *commission) {
             pricing->chooseCompany(QVariantMap{{"id", id},
                                                {"sys_cat", "C"},
@@ -197,7 +197,7 @@ private Q_SLOTS:
                                                {"saleman", salesman},
                                                {"src", src},
                                                {"code3", commission}});
-            return known();
+            return isPriceLoaded();
         };
         const auto brought = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
         QVERIFY(company(2, "S01", "SAL", "CM1"));
@@ -207,16 +207,16 @@ private Q_SLOTS:
         QVERIFY(company(2, "S01", "SAL", "CM1"));
         base.salesman = "S02";
         pricing->chooseCompany({});
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(brought(), "S02 WI ");
         QVERIFY(!base.market.isEmpty());
 
         const auto card = [&](const char *number) {
             pricing->chooseCard(number, true);
-            return known();
+            return isPriceLoaded();
         };
         base.ratecodeCategory = "M";
-        pricing->chosen();
+        pricing->applySelection();
         QVERIFY(card("V80002"));
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
         QVERIFY(card("V80001"));
@@ -224,59 +224,59 @@ private Q_SLOTS:
     }
 
     // Where the desk chooses who comes, the rate code tells its category.
-    void aGuestTypeOffersWhatSuits()
+    void guestTypeLimitsRateCodes()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->load(stay);
-        QCOMPARE(offered(), "RPO");
+        QCOMPARE(offeredCategories(), "RPO");
         pricing->chooseRatecode("FREE");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
         QCOMPARE(base.realRate, Money(0));
         pricing->chooseRatecode("PROMO");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecodeCategory, "P");
         QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
         const auto usual = base.realRate;
-        pricing->typePrice(usual + 10);
-        QVERIFY(known());
+        pricing->setUserPrice(usual + 10);
+        QVERIFY(isPriceLoaded());
         QVERIFY(base.rateChanged);
         QCOMPARE(base.oldRate, Num(usual.toDouble()));
         base.rmtype = "XX"; // has no price
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
 
-        pricing->chooseGuestType(GuestKind::Agent);
-        QCOMPARE(offered(), "A");
+        pricing->chooseGuestType(RateGuestType::Agent);
+        QCOMPARE(offeredCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // An agency that was searched as well.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
-        QCOMPARE(GuestKind::of(stay).order, GuestKind::Agent);
+        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Agent);
 
-        pricing->chooseGuestType(GuestKind::Member);
+        pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(base.sourceId, Num(0));
-        QCOMPARE(offered(), "RMP");
+        QCOMPARE(offeredCategories(), "RMP");
         pricing->chooseRatecode("RACK");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecodeCategory, "R");
-        QCOMPARE(pricing->guestType()->order, GuestKind::Member);
+        QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
 
         pricing->chooseClass("L");
-        QVERIFY(known());
-        pricing->chooseGuestType(GuestKind::Member);
+        QVERIFY(isPriceLoaded());
+        pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(codes().section(' ', 0, 2), "L LONG LON");
-        QCOMPARE(offered(), "L");
+        QCOMPARE(offeredCategories(), "L");
     }
 
     // Where it asks for neither guest nor category, the code tells both.
-    void aRateCodeTellsWhoPays()
+    void rateCodeSetsGuestTypeAndCategory()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForRatecode);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
         pricing->load(stay);
-        const auto all = offered();
+        const auto all = offeredCategories();
         QVERIFY(all.contains('R') && all.contains('C') && !all.contains('G') && !all.contains('T'));
         base.memberNo = "V80001";
         const std::tuple<const char *, const char *, RateKind::Partner> codes[] = {{"CORP", "C COR", RateKind::Company},
@@ -285,70 +285,70 @@ private Q_SLOTS:
                                                                                    {"RACK", "R WLK", RateKind::Nobody}};
         for (const auto &[code, belongs, partner] : codes) {
             pricing->chooseRatecode(code);
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecode, code); // a member's card brings no other one
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, belongs);
-            QCOMPARE(pricing->payer().partner, partner);
+            QCOMPARE(pricing->payerRateKind().partner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
-            QCOMPARE(offered(), all);
+            QCOMPARE(offeredCategories(), all);
         }
         QVERIFY(base.innerCardId > 0);
         pricing->chooseRatecode("CORP");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         pricing->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecode + base.companyId.toString(), "CORP2");
     }
 
-    void aTypedPriceHasItsLimits()
+    void typedPriceIsValidated()
     {
         const auto usual = base.realRate;
-        QSignalSpy refused(pricing.get(), &Pricing::refused);
+        QSignalSpy refused(pricing.get(), &Pricing::rejected);
         base.realRate = 1;
-        QVERIFY(pricing->needsReason());
-        QSignalSpy doubted(pricing.get(), &Pricing::priceDoubted);
-        pricing->confirm({}); // its reason is still to come
+        QVERIFY(pricing->requiresPriceReason());
+        QSignalSpy doubted(pricing.get(), &Pricing::priceNotAllowed);
+        pricing->validatePrice({}); // its reason is still to come
         QTRY_COMPARE(doubted.size(), 1);
         QCOMPARE(base.realRate, Money(1));
-        pricing->confirm({this, [] { QFAIL("allowed"); }});
+        pricing->validatePrice({this, [] { QFAIL("allowed"); }});
         QTRY_COMPARE(refused.size(), 1);
         QCOMPARE(base.realRate, usual);
         base.realRate = usual + 10;
-        QVERIFY(known());
-        QVERIFY(pricing->needsReason());
+        QVERIFY(isPriceLoaded());
+        QVERIFY(pricing->requiresPriceReason());
         // What was agreed for one day is agreed for the next one.
         base.arr = base.arr.addDays(1);
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, usual + 10);
         // Another room costs what it costs.
         base.rmtype = "SU";
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
         // Unless the same was agreed for it, too, whoever is quicker.
-        pricing->typePrice(1200);
-        QVERIFY(known());
+        pricing->setUserPrice(1200);
+        QVERIFY(isPriceLoaded());
         base.rmtype = "ST";
-        pricing->chosen();
-        pricing->typePrice(1200);
-        QVERIFY(known());
+        pricing->applySelection();
+        pricing->setUserPrice(1200);
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, Money(1200));
     }
 
     // Nights that were added at one price, whatever the rate code says for them.
-    void whatTheHotelHasTakenNeedsNoReason()
+    void savedPriceNeedsNoReason()
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
         pricing->load(stay);
-        QVERIFY(!pricing->needsReason());
+        QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
-        QVERIFY(pricing->needsReason());
+        QVERIFY(pricing->requiresPriceReason());
     }
 
     // The answer comes when the form shows another stay already.
-    void nightsAreListedLate()
+    void lateNightListIsForFormerStay()
     {
         base.id = 7;
         base.dep = base.arr.addDays(1); // also of who comes before dawn
@@ -356,23 +356,23 @@ private Q_SLOTS:
         Pricing asked([&shown]() -> FMasterDto & { return *shown; });
         asked.load(*shown);
         qsizetype nights = 0;
-        asked.listNights({this, [&](const QVariantList &rows) { nights = rows.size(); }});
+        asked.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         shown = std::make_unique<FMasterDto>();
         QTRY_COMPARE(nights, 1);
     }
 
-    void aPriceThatIsMissingIsAskedForAgain()
+    void missingPriceIsRequestedAgain()
     {
-        trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");
+        simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         QSignalSpy failed(pricing.get(), &Pricing::failed);
         base.rmtype = "SU";
-        pricing->chosen();
-        pricing->confirm({this, [] { QFAIL("saved without its price"); }});
+        pricing->applySelection();
+        pricing->validatePrice({this, [] { QFAIL("saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(pricing->isPriceMissing());
         QCOMPARE(base.realRate, Money(0));
-        pricing->askAgain();
-        QVERIFY(known());
+        pricing->retryPrice();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
 
         // Nor is a reserved block sold for nothing when somebody looks at another one meanwhile.
@@ -390,40 +390,40 @@ private Q_SLOTS:
         base.id = base.rsvId = 7;
         const auto received = stay;
         pricing->load(received, 0);
-        trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");
+        simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
-        pricing->chosen();
+        pricing->applySelection();
         QTRY_COMPARE(failed.size(), 2);
         pricing->load(received, 1);
         pricing->load(received, 0);
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(stay.rsvSrcList[0].realRate, price("RACK", "SU", block.rsvArrDate));
     }
 
-    void aMembersHourGoesWithTheCard()
+    void removedCardRevertsDepartureTime()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80002";
         member.name = "Vera";
         const auto usual = base.dep.time();
         QSignalSpy offered(pricing.get(), &Pricing::ratecodesOffered);
-        pricing->memberCame(member, true);
-        QVERIFY(known());
+        pricing->applyMember(member, true);
+        QVERIFY(isPriceLoaded());
         QCOMPARE(offered.size(), 1);
         pricing->chooseRatecode("MEMBB");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep.time(), QTime(16, 0));
         QCOMPARE(base.ratecodeCategory, "M");
         QCOMPARE(base.realRate, price("MEMBB", "ST", DateUtils::serverTime()));
-        pricing->memberLeft();
-        QVERIFY(known());
+        pricing->removeMember();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep.time(), usual);
         QCOMPARE(codes(), "R RACK WLK WI ");
         QVERIFY(base.memberNo.isEmpty());
     }
 
     // A card was read by mistake; the room may be another one by then.
-    void anAgreedPriceIsThereAgainWithoutTheCard()
+    void removedCardRestoresAgreedPrice()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
@@ -436,22 +436,22 @@ private Q_SLOTS:
             base.realRate = base.negoRate - Money(1);
             const auto agreed = base.realRate;
             pricing->load(stay);
-            QVERIFY(known());
-            pricing->typePrice(agreed);
-            pricing->memberCame(member, true);
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
+            pricing->setUserPrice(agreed);
+            pricing->applyMember(member, true);
+            QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecode, "MEMB");
             base.rmtype = rmtype;
-            pricing->chosen();
-            pricing->memberLeft();
-            QVERIFY(known());
+            pricing->applySelection();
+            pricing->removeMember();
+            QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
             QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreed : price("RACK", rmtype, base.arr));
         }
     }
 
     // Nights at the member's rate; long stays and those by the hour keep theirs.
-    void theGuestTypeFollowsTheCard()
+    void memberCardSetsGuestType()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
@@ -461,47 +461,47 @@ private Q_SLOTS:
             {"F", "M MEMB", "R RACK"}, {"L", "L LONG", "L LONG"}, {"D", "T DAY", "T DAY"}};
         for (const auto &[rsvClass, with, without] : classes) {
             init();
-            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
             pricing->load(stay);
             pricing->chooseClass(rsvClass);
-            QVERIFY(known());
-            pricing->memberCame(member, true);
-            QVERIFY(known());
-            QCOMPARE(pricing->guestType()->order, GuestKind::Member);
+            QVERIFY(isPriceLoaded());
+            pricing->applyMember(member, true);
+            QVERIFY(isPriceLoaded());
+            QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
             QCOMPARE(codes().section(' ', 0, 1), with);
             QCOMPARE(base.salesman, "S01");
-            if (pricing->hasOwnRates())
+            if (pricing->hasSpecialRates())
                 QVERIFY(!QSignalSpy(pricing.get(), &Pricing::daysChanged).wait(300)); // nor another hour
-            pricing->memberLeft();
-            QVERIFY(known());
-            QCOMPARE(pricing->guestType()->order, GuestKind::Individual);
+            pricing->removeMember();
+            QVERIFY(isPriceLoaded());
+            QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
             QCOMPARE(codes().section(' ', 0, 1), without);
         }
     }
 
     // The hours were chosen by mistake.
-    void aMemberIsOneForTheNightAgain()
+    void memberRateReturnsAfterHourlyRate()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto asks : {Pricing::ForCategory, Pricing::ForGuestType}) {
+        for (const auto asks : {Pricing::ByCategory, Pricing::ByGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, asks);
             pricing->load(stay);
-            pricing->memberCame(member, true);
-            QVERIFY(known());
+            pricing->applyMember(member, true);
+            QVERIFY(isPriceLoaded());
             const auto before = codes();
             QVERIFY(before.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
                 pricing->chooseClass(rsvClass);
-                QVERIFY(known());
+                QVERIFY(isPriceLoaded());
             }
             QCOMPARE(codes(), before);
         }
     }
 
     // What the hotel still looks up for a member isn't for who chooses other rates meanwhile.
-    void aCardIsLeftBehindByTheNextChoice()
+    void lateCardReplyDoesNotOverrideNewChoice()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
@@ -511,23 +511,23 @@ private Q_SLOTS:
             {"F", choose("D"), "T DAY"},
             {"F", choose("L"), "L LONG"},
             {"D", choose("F"), "R RACK"},
-            {"F", [&] { pricing->chooseGuestType(GuestKind::Company); }, "C "},
-            {"F", [&] { pricing->memberLeft(); }, "R RACK"},
-            {"D", [&] { pricing->memberLeft(); }, "T DAY"}};
+            {"F", [&] { pricing->chooseGuestType(RateGuestType::Company); }, "C "},
+            {"F", [&] { pricing->removeMember(); }, "R RACK"},
+            {"D", [&] { pricing->removeMember(); }, "T DAY"}};
         for (const auto &[before, next, codesOfNext] : choices)
             for (const int answers : {0, 1, 2}) {
                 init();
-                pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+                pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
                 pricing->load(stay);
                 pricing->chooseClass(before);
-                QVERIFY(known());
+                QVERIFY(isPriceLoaded());
                 QSignalSpy changed(pricing.get(), &Pricing::changed);
                 const auto leaves = base.dep.time();
-                pricing->memberCame(member, true);
+                pricing->applyMember(member, true);
                 for (int i = 0; i < answers; ++i)
                     changed.wait(200);
                 next();
-                QVERIFY(known());
+                QVERIFY(isPriceLoaded());
                 QCOMPARE(codes().section(' ', 0, 1), codesOfNext);
                 if (before[0] == 'F' && codesOfNext[0] == 'R')
                     QCOMPARE(base.dep.time(), leaves);
@@ -536,7 +536,7 @@ private Q_SLOTS:
 
     // A member who would pay more than was agreed keeps that, until somebody wants the member's rate; so does one whose
     // rate has no price. A group has its own.
-    void whatWasAgreedOutlivesACard_data()
+    void agreedPriceSurvivesMemberCard_data()
     {
         QTest::addColumn<double>("agreed");
         QTest::addColumn<double>("group");
@@ -548,7 +548,7 @@ private Q_SLOTS:
         QTest::addRow("members have no price") << 300. << 0. << "R RACK" << false << QVariant();
         QTest::addRow("a group's rate") << 388. << 9. << "R RACK" << false << QVariant(.88);
     }
-    void whatWasAgreedOutlivesACard()
+    void agreedPriceSurvivesMemberCard()
     {
         QFETCH(double, agreed);
         QFETCH(double, group);
@@ -563,8 +563,8 @@ private Q_SLOTS:
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
-        pricing->memberCame(member, true);
-        QVERIFY(known());
+        pricing->applyMember(member, true);
+        QVERIFY(isPriceLoaded());
         QTEST(codes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
@@ -572,14 +572,14 @@ private Q_SLOTS:
             QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
         if (offered.isEmpty())
             return;
-        pricing->memberCame(member, true, true);
-        QVERIFY(known());
+        pricing->applyMember(member, true, true);
+        QVERIFY(isPriceLoaded());
         QCOMPARE(codes().section(' ', 0, 1), "M MEMB");
         QCOMPARE(base.realRate, price("MEMB", "ST", DateUtils::serverTime()));
     }
 
     // What the booking centre agreed stays on other days; another room costs what it costs.
-    void aLockedRateStays()
+    void lockedRateIsKept()
     {
         setOption("reserve", "crs_reserve_type_modify", "F");
         base.id = base.rsvId = 7;
@@ -599,21 +599,21 @@ private Q_SLOTS:
         auto &now = stay.rsvSrcList[0];
         now.rsvArrDate = now.rsvArrDate.addDays(3);
         now.rsvDepDate = now.rsvDepDate.addDays(3);
-        pricing->chosen();
+        pricing->applySelection();
         pricing->load(received, 0); // another block was looked at meanwhile
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(now.realRate, Money(300));
         now.rmtype = "SU";
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(now.realRate, price("RACK", "SU", now.rsvArrDate));
         setOption("reserve", "crs_reserve_type_modify", "T");
     }
 
     // One look-up that fails leaves the others.
-    void aCardKeepsWhatIsKnownOfIt()
+    void failedCardLookupKeepsOtherBenefits()
     {
-        trouble(*hotel, "findCardExtraByTypeAndLevelByCardId");
+        simulateFailure(*hotel, "findCardExtraByTypeAndLevelByCardId");
         QSignalSpy failed(pricing.get(), &Pricing::failed);
         const auto ratecode = base.ratecode;
         pricing->chooseCard("V80002", true);
@@ -625,9 +625,9 @@ private Q_SLOTS:
     void aDayUseHasItsOwnHours()
     {
         const auto usual = base.dep.time();
-        QSignalSpy raised(pricing.get(), &Pricing::hoursRaised);
+        QSignalSpy raised(pricing.get(), &Pricing::minimumHoursApplied);
         pricing->chooseClass("D");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(codes(), "T DAY DAY WI ");
         QCOMPARE(raised.size(), 1);
         const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
@@ -637,31 +637,31 @@ private Q_SLOTS:
                          "('ST', 'DAY3', 3, 100)");
         for (const auto &[typed, needed] : {std::pair(0, 3), std::pair(5, 5)}) {
             pricing->chooseRatecode("DAY");
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             if (typed > 0)
                 base.dep = base.arr.addSecs(typed * 3600);
             pricing->chooseRatecode("DAY3");
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             QCOMPARE(hours(), needed);
         }
         // A card that is taken out doesn't make it a night.
         const auto dep = base.dep;
         VipGuestInfoDto member;
         member.cardNo = "V80002";
-        pricing->memberCame(member, true);
-        QVERIFY(known());
-        pricing->memberLeft();
-        QVERIFY(known());
+        pricing->applyMember(member, true);
+        QVERIFY(isPriceLoaded());
+        pricing->removeMember();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep, dep);
         pricing->chooseClass("L");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
         QCOMPARE(base.dep.time(), usual);
     }
 
     // Also in a form that was parked, whose price is known already.
-    void hoursThatArentSold()
+    void hoursOutsideOpeningTimeAreRefused()
     {
         hotel->store.run(
             "insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate, max_hour, open_time) "
@@ -675,36 +675,36 @@ private Q_SLOTS:
         pricing->chooseClass("D");
         for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
             pricing->chooseRatecode(ratecode);
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             pricing->load(stay);
             StayTime days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(hours);
-            QCOMPARE(pricing->openingSlip(days).isEmpty(), isOpen);
-            QCOMPARE(pricing->lengthSlip(days).isEmpty(), isSold);
+            QCOMPARE(pricing->openingHoursError(days).isEmpty(), isOpen);
+            QCOMPARE(pricing->durationError(days).isEmpty(), isSold);
         }
         base.id = 8; // what is agreed stays
-        QVERIFY(pricing->openingSlip({{}, {}}).isEmpty());
+        QVERIFY(pricing->openingHoursError({{}, {}}).isEmpty());
     }
 
     // Wherever the code came from. Who has it already keeps it, a reservation as long as it isn't moved.
-    void aStoppedRateCode()
+    void stoppedRateCodeIsRefused()
     {
         bool isAllowed = false;
-        QSignalSpy refused(pricing.get(), &Pricing::notOffered);
+        QSignalSpy refused(pricing.get(), &Pricing::ratecodeNotOffered);
         const auto sells = [&] {
             isAllowed = false;
             refused.clear();
-            pricing->confirmRatecode({this, [&] { isAllowed = true; }});
+            pricing->validateRatecode({this, [&] { isAllowed = true; }});
             return QTest::qWaitFor([&] { return isAllowed || !refused.isEmpty(); }, 10000) && isAllowed;
         };
         QVERIFY(sells());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
         pricing->load(stay);
         // A member's card may name it, and allows no other one until then.
-        CardGrants grants;
+        CardBenefits grants;
         grants.ratecodes = {"RACK"};
-        grants.hasRatecodes = grants.isFixed = true;
-        pricing->takeGrants(grants);
+        grants.areRatecodesKnown = grants.isRatecodeFixed = true;
+        pricing->applyCardBenefits(grants);
         QVERIFY(pricing->isRatecodeFixed());
         QVERIFY(!sells());
         QVERIFY(!pricing->isRatecodeFixed());
@@ -729,24 +729,24 @@ private Q_SLOTS:
     }
 
     // Without a usual code the hotel's first one for the room counts.
-    void aRoomByTheHourHasItsRate()
+    void hourlyStayUsesHourlyRateCode()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->load(stay);
         pricing->chooseClass("D");
         pricing->chooseRatecode({});
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QVERIFY(base.ratecode.isEmpty()); // whoever takes it out chooses another one
         base.rmtype = "SK";
-        pricing->chosen();
-        QVERIFY(known());
+        pricing->applySelection();
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecode, "DAY");
         QVERIFY(base.realRate > Money(0));
     }
 
     // Who is here stays on by the hour, or for a month. Arrows come by the other classes, and change nothing on the
     // way.
-    void aStayChangesItsClassOnOnePage()
+    void changedStayClassChangesRate()
     {
         base.id = 1;
         base.arr = base.arr.addDays(-1);
@@ -754,43 +754,43 @@ private Q_SLOTS:
         base.ratecodeCategory = "C";
         base.companyId = 2;
         base.channel = "PHO";
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->load(stay);
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         const auto before = base;
         pricing->chooseClass("D");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(codes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
         pricing->chooseClass("L");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(codes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == before.arr && base.dep == before.dep);
         pricing->chooseClass("F");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QVERIFY(base == before);
-        QCOMPARE(pricing->guestType()->order, GuestKind::Company);
+        QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
         // The hours after midnight were no night.
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(before.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
         pricing->load(stay);
         pricing->chooseClass("F");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep, before.dep);
         // Who came today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
         pricing->load(stay);
         pricing->chooseClass("D");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
         QVERIFY(base.dep >= now && StayTime({base.arr, base.dep}).hours() >= 4);
     }
 
     // On one page each block is priced by itself, and the first tells the codes of the whole reservation.
-    void blocksBelowEachOther()
+    void blocksOnOnePageArePricedSeparately()
     {
         stay = {};
         std::vector<std::unique_ptr<Pricing>> rows;
@@ -800,14 +800,14 @@ private Q_SLOTS:
             block.rsvDepDate = block.rsvArrDate.addDays(1);
             block.rmtype = rmtype;
             stay.rsvSrcList.append(block);
-            rows.push_back(std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType));
+            rows.push_back(std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType));
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
             rows[i]->load(stay, i);
-            rows[i]->chooseGuestType(GuestKind::Company);
+            rows[i]->chooseGuestType(RateGuestType::Company);
             rows[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
-            QVERIFY(known(*rows[i]));
+            QVERIFY(isPriceLoaded(*rows[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
@@ -824,7 +824,7 @@ private Q_SLOTS:
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
         rows[0]->load(stay, 0);
-        rows[0]->chooseGuestType(GuestKind::Individual);
+        rows[0]->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
         rows[0]->chooseRatecode("RACK");
@@ -832,17 +832,17 @@ private Q_SLOTS:
         stay.masterLinkList.clear();
         rows[0]->chooseRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
-        rows[0]->chooseGuestType(GuestKind::Member);
+        rows[0]->chooseGuestType(RateGuestType::Member);
         rows[0]->chooseCard("V80002", true);
-        QVERIFY(known(*rows[0]));
+        QVERIFY(isPriceLoaded(*rows[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // whatever its rates are
-        QCOMPARE(GuestKind::of(stay).order, GuestKind::Group);
+        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Group);
     }
 
     // In steps one block is shown at a time. Who was found on the room board has a card, and a rate code from there.
-    void whatACardBringsToAllBlocks()
+    void memberRateAppliesToAllBlocks()
     {
         stay = {};
         VipGuestInfoDto member;
@@ -862,14 +862,14 @@ private Q_SLOTS:
         }
         pricing->load(stay, 0);
         pricing->findCardHolder();
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
     }
 
     // The card is there for who comes back to it, until another rate is chosen.
-    void aMembersReservationBecomesAnIndividuals()
+    void removedMemberRateKeepsCardAvailable()
     {
         stay = {};
         RsvSrc block;
@@ -882,19 +882,19 @@ private Q_SLOTS:
         block.ratecodeCategory = "M";
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->load(stay, 0);
-        QCOMPARE(pricing->guestType()->order, GuestKind::Member);
-        pricing->chooseGuestType(GuestKind::Individual);
+        QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
+        pricing->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
         pricing->chooseRatecode("RACK");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         QCOMPARE(base.memberNo, "");
-        QCOMPARE(GuestKind::of(stay).order, GuestKind::Individual);
+        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Individual);
     }
 
     // Each has its own days, and costs what it costs when the guests arrive.
-    void blocksOfAReservation()
+    void eachBlockIsPricedForItsDates()
     {
         stay = {};
         base.isResrv = "T";
@@ -913,7 +913,7 @@ private Q_SLOTS:
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
             pricing->load(stay, i);
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
             prices.insert(block.realRate.cents());
@@ -922,22 +922,22 @@ private Q_SLOTS:
         // Who goes on before the price is there finds that of the last choice all the same, also in a parked form.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
-            pricing->part().rmtype = rmtype;
-            pricing->chosen();
+            pricing->pricedFields().rmtype = rmtype;
+            pricing->applySelection();
             pricing->load(stay, 0);
             pricing->load(stay, 6);
-            QVERIFY(known());
+            QVERIFY(isPriceLoaded());
             QCOMPARE(stay.rsvSrcList[6].realRate, price("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
-        pricing->part().ratecodeCategory = "O";
-        pricing->chosen();
+        pricing->pricedFields().ratecodeCategory = "O";
+        pricing->applySelection();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
         // And costs again when it isn't complimentary any more.
-        pricing->part().ratecodeCategory = "R";
-        pricing->chosen();
+        pricing->pricedFields().ratecodeCategory = "R";
+        pricing->applySelection();
         pricing->chooseRatecode("RACK");
-        QVERIFY(known());
+        QVERIFY(isPriceLoaded());
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
         // But not for who has a room already.
@@ -947,8 +947,8 @@ private Q_SLOTS:
         room.masterBase.rmno = "801";
         stay.masterLinkList = {room};
         const auto agreed = first.realRate;
-        pricing->part().ratecodeCategory = "O";
-        pricing->chosen();
+        pricing->pricedFields().ratecodeCategory = "O";
+        pricing->applySelection();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
         QCOMPARE(first.ratecodeCategory + first.realRate.toString(), 'R' + agreed.toString());
     }

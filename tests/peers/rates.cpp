@@ -1,9 +1,9 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/member/member_service.h"
 #include "hotel/price/rate_adjustment.h"
-#include "hotel/rate/chosen_rate.h"
+#include "hotel/rate/rate_selection.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -25,37 +25,37 @@ class RatesTest : public QObject
     Answer wait(Ask ask)
     {
         std::optional<Answer> answer;
-        ask(Reply<Answer>{this, [&](const Answer &got) { answer = got; }});
+        ask(Callback<Answer>{this, [&](const Answer &got) { answer = got; }});
         if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
     }
-    CardGrants grants(const QString &cardNo, bool isSelf, bool isNewStay = true)
+    CardBenefits cardGrants(const QString &cardNo, bool isSelf, bool isNewStay = true)
     {
         const auto member = wait<std::optional<MemberWithCardDto>>(
             [&](auto done) { CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", done); });
-        return wait<CardGrants>([&](auto done) {
-            CardGrants::ask(member->cardInfoDto.cardBase.innerCardNo.toDouble(), isSelf, isNewStay, done);
+        return wait<CardBenefits>([&](auto done) {
+            CardBenefits::fetch(member->cardInfoDto.cardBase.innerCardNo.toDouble(), isSelf, isNewStay, done);
         });
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
     void aCardGrantsMoreToItsHolder()
     {
-        const auto holder = grants("V80002", true), friends = grants("V80002", false);
+        const auto holder = cardGrants("V80002", true), friends = cardGrants("V80002", false);
         QCOMPARE(holder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
         QCOMPARE(holder.checkOutTime, QTime(16, 0));
         QCOMPARE(holder.keepReserveTime, QTime(22, 0));
         QCOMPARE(friends.ratecodes, holder.ratecodes);
         QVERIFY(!friends.checkOutTime.isValid());
-        QVERIFY(!grants("V80002", true, false).keepReserveTime.isValid());
-        QVERIFY(grants("V80003", true).ratecodes.isEmpty());
+        QVERIFY(!cardGrants("V80002", true, false).keepReserveTime.isValid());
+        QVERIFY(cardGrants("V80003", true).ratecodes.isEmpty());
     }
 
     // A colleague arranges a room and notes a remark, while another one reserves one room more.
-    void colleaguesChangeTheSameReservation()
+    void concurrentReservationChangesAreMerged()
     {
         hotel->store.run("update room_type set over_quan = 9");
         const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
@@ -74,7 +74,7 @@ private Q_SLOTS:
                       "not in (select rmno from master_base where sta = 'R')",
                       {loaded.rsvSrcList[0].rmtype})
                 .toString();
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
         mine.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, mine})
             wait<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
@@ -85,29 +85,29 @@ private Q_SLOTS:
     }
 
     // Until its own answer is there, nothing can be done to the one before.
-    void anotherChoiceForgetsTheOneBefore()
+    void newSelectionClearsFormerRateCode()
     {
-        ChosenRate chosen;
-        QSignalSpy failed(&chosen, &ChosenRate::failed);
+        RateSelection chosen;
+        QSignalSpy failed(&chosen, &RateSelection::failed);
         const auto code = [&] { return chosen.ratecode() ? chosen.ratecode()->code : QString(); };
-        chosen.choose("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
+        chosen.select("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
         QTRY_COMPARE(code(), "RACK");
         QTRY_COMPARE(chosen.prices().size(), 7);
-        chosen.choose("CORP");
-        QVERIFY(!chosen.canBePriced());
-        chosen.choose("DAY");
+        chosen.select("CORP");
+        QVERIFY(!chosen.canChangePrices());
+        chosen.select("DAY");
         QTRY_COMPARE(code(), "DAY");
         QVERIFY(chosen.isByHour());
         QTest::qWait(100);
         QCOMPARE(code(), "DAY");
-        trouble(*hotel, "findCodeRatecodeByCodeAndDate");
-        chosen.choose("GROUP");
+        simulateFailure(*hotel, "findCodeRatecodeByCodeAndDate");
+        chosen.select("GROUP");
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(code(), QString());
     }
 
     // The answers get lost, and the same is sent again.
-    void anAdjustmentChangesAPriceOnce()
+    void lostReplyAppliesAdjustmentOnce()
     {
         const auto day = hotel->businessDate().date().addDays(8).startOfDay();
         const auto price = [&] {
@@ -125,30 +125,30 @@ private Q_SLOTS:
         fair.isGroup = fair.isAudit = "F";
         for (int weekday = 0; weekday < 7; ++weekday)
             fair.setWeekday(weekday, "+", "10.00");
-        auto begun = newMoment();
-        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+        auto begun = newTimestamp();
+        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
             saveRateAdjustment(fair, {}, begun, done, failed);
         };
-        const auto listed = [] { return ask(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, ""); };
+        const auto listed = [] { return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, ""); };
         const auto known = listed().size();
-        trouble(*hotel, "saveRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sent(order));
-        QVERIFY(!sent(order));
+        simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
+        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(order));
         QCOMPARE(listed().size(), known + 1);
 
         fair = listed().first();
         fair.isAudit = "T";
         begun = fair.modifyDatetime;
         for (int i = 0; i < 2; ++i) // a question is asked twice
-            trouble(*hotel, "listRatecodeAdjustUnAudit", "cut");
-        const auto unsent = sent(order);
-        QVERIFY(unsent && !Underway::isOpen(*unsent));
-        trouble(*hotel, "updateRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sent(order));
-        QVERIFY(!sent(order));
+            simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
+        const auto unsent = sendAndWait(order);
+        QVERIFY(unsent && !PendingRequest::isPendingFault(*unsent));
+        simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
+        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(order));
         QCOMPARE(price(), before + 10);
         begun = begun.addSecs(1); // on a list that is old
-        const auto why = sent(order);
+        const auto why = sendAndWait(order);
         QVERIFY(why && why->kind == Fault::Business);
         QCOMPARE(price(), before + 10);
     }

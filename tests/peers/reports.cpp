@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "hotel/audit/audit.h"
@@ -27,10 +27,10 @@ class ReportsTest : public QObject
 
     ReportPages report(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
     {
-        auto answer = ask(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
-                          QVariant(parameters), first, last);
+        auto answer = callAndWait(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
+                                  QVariant(parameters), first, last);
         CompressedUtil::tryDecompressROResult(answer);
-        return ReportPages::read(answer.result.toString()).value_or(ReportPages());
+        return ReportPages::fromXml(answer.result.toString()).value_or(ReportPages());
     }
     // The texts of the lines that begin with this one.
     static QStringList line(const ReportPages &report, const QString &begin)
@@ -50,17 +50,17 @@ class ReportsTest : public QObject
     static QStringList total(const ReportPages &report) { return line(report, "合计 Total"); }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void sumsAgreeWithTheScreens()
+    void reportSumsMatchScreens()
     {
         const auto today = DateUtils::bizDate.value();
-        const auto arrivals = ask(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
+        const auto arrivals = callAndWait(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
         QVERIFY(arrivals > 0);
         QCOMPARE(total(report("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
 
         double taken = 0;
-        for (const auto &sum : ask(AccountFacadeService::findCashInfo).split(u','))
+        for (const auto &sum : callAndWait(AccountFacadeService::findCashInfo).split(u','))
             taken += sum.toDouble();
         const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
         QCOMPARE(total(shift).value(1).toDouble(), taken);
@@ -75,7 +75,7 @@ private Q_SLOTS:
                  hotel->store.cell("select sum(charge - pay) from master_base").toDouble());
         double owed = 0;
         for (const auto &account :
-             ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
+             callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
             owed += value(account, "balance").toDouble();
         QVERIFY(owed > 0);
         QCOMPARE(total(report("RECEIVABLE")).value(3).toDouble(), owed);
@@ -84,7 +84,8 @@ private Q_SLOTS:
         rooms.startDate = today;
         rooms.isMinSal = "T";
         int sold = 0, left = 0;
-        for (const auto &use : ask(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, rooms, HotelIds()).toList())
+        for (const auto &use :
+             callAndWait(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, rooms, HotelIds()).toList())
             if (value(use, "date").toString().startsWith(today.toString("yyyy-MM-dd"))) {
                 sold += value(use, "sold").toInt();
                 left += value(use, "free").toInt();
@@ -105,7 +106,7 @@ private Q_SLOTS:
     }
 
     // What a guest owes is the same figure, wherever somebody looks.
-    void oneSumEverywhere()
+    void balanceIsSameInAllReports()
     {
         const auto today = DateUtils::bizDate.value();
         const auto guest = hotel->store
@@ -113,14 +114,14 @@ private Q_SLOTS:
                                      "date(dep) = date(?) and charge > pay order by rmno desc",
                                      {today})
                                .value(0);
-        const auto folio = ask(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
+        const auto folio = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
         QVERIFY(folio);
         const auto owed = (folio->masterBase.charge - folio->masterBase.pay).toString();
         QVERIFY(owed.toDouble() > 0);
         for (const auto &[code, parameters] :
              {std::pair("BALANCE", QVariantMap()), {"DEPARTURE", QVariantMap{{"arrdate", today}}}})
             QVERIFY(line(report(code, parameters), value(guest, "rmno").toString()).endsWith(owed));
-        const auto ledger = ask(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
+        const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
                  Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
         // Who leaves tomorrow stands there alone.
@@ -128,7 +129,7 @@ private Q_SLOTS:
     }
 
     // Who came and left on a past day, and not who is still expected.
-    void aPastDayHasItsGuests()
+    void pastDayListsItsGuests()
     {
         for (const auto &[code, day, sta] :
              {std::tuple("ARRIVAL", "arr", "'I', 'O', 'S'"), {"DEPARTURE", "dep", "'O', 'S'"}}) {
@@ -176,11 +177,11 @@ private Q_SLOTS:
         discount.quantity = 1;
         discount.charge = -50;
         discount.reason = "noise";
-        const auto line = ask(AccountFacadeService::saveAccount, discount);
+        const auto line = callAndWait(AccountFacadeService::saveAccount, discount);
         QCOMPARE(nights(), before + 1);
-        ask(AccountFacadeService::transferAccount, Num(from).toString(), Num(to).toString(), "F", 1, "paid there",
-            QStringList{line.toString()}, "");
-        QCOMPARE(refusal, "");
+        callAndWait(AccountFacadeService::transferAccount, Num(from).toString(), Num(to).toString(), "F", 1,
+                    "paid there", QStringList{line.toString()}, "");
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(nights(), before + 1);
         const auto journal = hotel->store.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
                                                "date(?)",
@@ -189,7 +190,7 @@ private Q_SLOTS:
     }
 
     // Whoever pays, and whatever for: journal, vouchers and shifts have one sum, and what is owed changes by it.
-    void theDayAddsUp()
+    void dailySumsAgree()
     {
         const auto sum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
         const auto voucher = [&](const QString &code, const char *condition) {
@@ -224,26 +225,26 @@ private Q_SLOTS:
             line.charge = charge;
             line.pay = pay;
             line.cardNo = card;
-            ask(AccountFacadeService::saveAccount, line);
-            QCOMPARE(refusal, "");
+            callAndWait(AccountFacadeService::saveAccount, line);
+            QCOMPARE(lastRefusal, "");
         }
         for (const auto &[code, charge, pay] : {std::tuple("1000", "500", ""), {"9000", "", "300"}}) {
             ArAccount entry;
             entry.taCode = code;
             entry.charge = charge;
             entry.pay = pay;
-            ask(ArAccountFacade::addaccount, "802", "", "", entry);
-            QCOMPARE(refusal, "");
+            callAndWait(ArAccountFacade::addaccount, "802", "", "", entry);
+            QCOMPARE(lastRefusal, "");
         }
         const auto account = [&](const char *tag) {
             return hotel->store.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
                 .toString();
         };
-        ask(CardFacadeService::saveAccountPay, "1", account("BASE"), "400", "9100", "", "", "", "", "");
-        ask(CardFacadeService::saveAccountPayTimes, "1", account("TIMES"), "176", "9000", "", "", "", "");
-        ask(CardFacadeService::saveAccountChargeOwn, "1", account("BASE"), "", "25", "2010", QVariant(), "", QVariant(),
-            QVariant(), QDateTime::currentDateTime(), "", "");
-        QCOMPARE(refusal, "");
+        callAndWait(CardFacadeService::saveAccountPay, "1", account("BASE"), "400", "9100", "", "", "", "", "");
+        callAndWait(CardFacadeService::saveAccountPayTimes, "1", account("TIMES"), "176", "9000", "", "", "", "");
+        callAndWait(CardFacadeService::saveAccountChargeOwn, "1", account("BASE"), "", "25", "2010", QVariant(), "",
+                    QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
+        QCOMPARE(lastRefusal, "");
 
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}, {"USER_CODE", ""}, {"CASHIER", ""}};
         const auto journal = [&](const char *code) {
@@ -270,7 +271,7 @@ private Q_SLOTS:
         }
     }
 
-    void aLongOneComesInWindows()
+    void longReportIsLoadedInParts()
     {
         const auto begin = report("NIGHTS");
         QVERIFY(begin.pageCount >= 500 && begin.pages.size() < 10);

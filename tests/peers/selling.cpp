@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "hotel/audit/audit_service.h"
 #include "hotel/reservation/reservation.h"
@@ -39,16 +39,16 @@ class SellingTest : public QObject
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(10);
         base.dep = block.rsvDepDate = base.arr.addDays(nights);
         stay.rsvSrcList = {block};
-        stay = ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
-        return refusal;
+        stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        return lastRefusal;
     }
     // Rooms of a type that can still be sold for some nights from the business day on.
-    int sellable(const QString &rmtype, int from, int nights = 1)
+    int sellableRooms(const QString &rmtype, int from, int nights = 1)
     {
         RateQueryDto query;
         query.arr = hotel->businessDate().addDays(from);
         query.dateDayCount = nights;
-        for (const auto &row : ask(FRoomFacadeService::rateQuery, QVariant(), QVariant(), query))
+        for (const auto &row : callAndWait(FRoomFacadeService::rateQuery, QVariant(), QVariant(), query))
             if (value(row, "rmtype") == rmtype)
                 return value(row, "sellable").toInt();
         return 0;
@@ -66,15 +66,15 @@ class SellingTest : public QObject
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(from).addSecs(15 * 3600);
         base.dep = block.rsvDepDate = hotel->businessDate().addDays(from + nights).addSecs(12 * 3600);
         stay.rsvSrcList = {block};
-        stay = ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
-        return refusal;
+        stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        return lastRefusal;
     }
-    QString leaveOn(int night)
+    QString moveDeparture(int night)
     {
         auto changed = stay;
         changed.masterBase.dep = changed.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
-        ask(FMasterFacadeService::updateReserve, HotelIds(), changed, QString("F"));
-        return refusal;
+        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changed, QString("F"));
+        return lastRefusal;
     }
     // Each product of the standard king, on all days or on those after some.
     void setOnline(const QString &isClosed, const QString &rooms = {}, int from = 0)
@@ -91,13 +91,13 @@ class SellingTest : public QObject
                 rule.endDate = hotel->businessDate().addDays(30);
                 rules << rule;
             }
-        ask(WechatRmsumFacade::updateRmsta, QString("OTA"), QString("ROOM"), rules);
+        callAndWait(WechatRmsumFacade::updateRmsta, QString("OTA"), QString("ROOM"), rules);
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void anOnlineChannelIsClosed()
+    void closedChannelRefusesReservation()
     {
         QCOMPARE(reserve("OTA"), "");
         setOnline("T");
@@ -114,48 +114,48 @@ private Q_SLOTS:
     {
         QCOMPARE(reserve("OTA"), "");
         setOnline("T", {}, 12);
-        QVERIFY(leaveOn(3).contains("SK"));
+        QVERIFY(moveDeparture(3).contains("SK"));
         setOnline("T");
         setOnline("F", {}, 12);
-        QCOMPARE(leaveOn(3), ""); // the nights before are sold already
+        QCOMPARE(moveDeparture(3), ""); // the nights before are sold already
         const auto id = stay.masterBase.id;
-        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QVERIFY(refusal.contains("SK"));
+        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QVERIFY(lastRefusal.contains("SK"));
         setOnline("F");
-        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QCOMPARE(lastRefusal, "");
     }
 
     // A night is full when its rooms are sold, whatever is sold before and after it.
-    void aTypeIsSoldAsFarAsThereAreRooms()
+    void roomTypeIsNotOversold()
     {
-        const int rooms = sellable("SU", 40, 9);
+        const int rooms = sellableRooms("SU", 40, 9);
         QVERIFY(rooms > 1);
         for (int day = 40; day < 49; day += 3)
             QCOMPARE(sell("SU", rooms - 1, day, 3), "");
-        QCOMPARE(sellable("SU", 40, 9), 1);
+        QCOMPARE(sellableRooms("SU", 40, 9), 1);
         QVERIFY(sell("SU", 2, 44, 1).contains("SU"));
         hotel->store.run("update room_type set over_quan = 1 where code = 'SU'");
         QCOMPARE(sell("SU", 2, 44, 1), "");
-        QCOMPARE(sellable("SU", 44), 0);
+        QCOMPARE(sellableRooms("SU", 44), 0);
         hotel->store.run(
             "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
             "3 from business_day");
-        QCOMPARE(sellable("SU", 44), 2);
+        QCOMPARE(sellableRooms("SU", 44), 2);
         // The house as a whole has its limit, too.
         const auto house = hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
                                              "days') from business_day)");
         hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {house});
-        QCOMPARE(sellable("SU", 44), 1);
+        QCOMPARE(sellableRooms("SU", 44), 1);
         QVERIFY(sell("SK", 2, 44, 1).contains("SK"));
         hotel->store.run("update house_limit set is_controlled = 'F'");
     }
 
     // All suites for one night and all for the next: both blocks move a day on.
-    void blocksMoveTogether()
+    void movedBlocksDoNotConflictWithEachOther()
     {
-        const int rooms = sellable("SU", 60, 3);
+        const int rooms = sellableRooms("SU", 60, 3);
         QCOMPARE(sell("SU", rooms, 60, 1), "");
         auto block = stay.rsvSrcList[0];
         block.id = 0;
@@ -163,8 +163,8 @@ private Q_SLOTS:
         block.rsvDepDate = stay.masterBase.dep = block.rsvDepDate.addDays(1);
         stay.rsvSrcList << block;
         const auto save = [&] {
-            stay = ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            return refusal;
+            stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            return lastRefusal;
         };
         QCOMPARE(save(), "");
         for (auto &each : stay.rsvSrcList) {
@@ -173,12 +173,12 @@ private Q_SLOTS:
         }
         QCOMPARE(save(), "");
         // Without the first one the reservation begins a day later.
-        const auto left = ask(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
+        const auto left = callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
         QCOMPARE(left.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
     }
 
     // Whoever is taken back finds their room, or another one of its type.
-    void aRoomIsTakenBack_data()
+    void reinstatedRoomIsAvailable_data()
     {
         QTest::addColumn<bool>("isNoShow"); // the room first, then its reservation
         QTest::addColumn<bool>("isSold");   // its number, meanwhile
@@ -187,7 +187,7 @@ private Q_SLOTS:
         QTest::newRow("no-show") << true << false;
         QTest::newRow("no-show, and its number is sold") << true << true;
     }
-    void aRoomIsTakenBack()
+    void reinstatedRoomIsAvailable()
     {
         QFETCH(bool, isNoShow);
         QFETCH(bool, isSold);
@@ -199,34 +199,34 @@ private Q_SLOTS:
                        .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
                              "code not in (select rmno from master_base where sta = 'R')")
                        .toString();
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(lastRefusal, "");
         const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
         if (isNoShow)
             for (const auto &id : {room, reservation})
-                ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+                callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
         else
-            ask(FMasterFacadeService::cancelResrv, HotelIds(), reservation, QString(), QString(), QString("F"));
+            callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), reservation, QString(), QString(), QString("F"));
         if (isSold)
             hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99002, 99002, rmno, "
                              "'I', arr, dep from master_base where id = ?",
                              {room.toDouble()});
-        ask(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
-        QCOMPARE(refusal, "");
-        const auto back = ask(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
+        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
+        QCOMPARE(lastRefusal, "");
+        const auto back = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
         QCOMPARE(back.sta, StaySta::RESERVED);
         QCOMPARE(back.rmno, isSold ? "" : row.rmno);
         hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
     // The caller comes later, and has another name; a room with a number and one with a guest hear of it.
-    void whatChangesReachesTheRooms()
+    void reservationChangesReachItsRooms()
     {
         QCOMPARE(sell("ST", 3, 5, 2), "");
         const auto id = stay.masterBase.id.toDouble();
         const auto save = [&] {
-            stay = ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            return refusal;
+            stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            return lastRefusal;
         };
         auto &base = stay.masterBase;
         auto &guest = stay.masterGuest;
@@ -241,7 +241,7 @@ private Q_SLOTS:
             row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             row.rmno = room;
             row.name = name;
-            ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
             return hotel->store.cell("select max(id) from master_base").toDouble();
         };
         const auto free = hotel->store.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
@@ -250,7 +250,7 @@ private Q_SLOTS:
         const auto named = arrange({}, "Bob");
         hotel->store.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?", {named});
 
-        stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.rsvMan = guest.name = "Anna";
         base.mobile = guest.mobile = "2";
         guest.idNo = "P2";
@@ -282,7 +282,7 @@ private Q_SLOTS:
         QCOMPARE(left(), "2D");
         // A colleague who still sees it gives it a number all the same.
         arrange(value(free[1], "code").toString(), {}, numbered);
-        QCOMPARE(refusal, "");
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(left(), "1D");
 
         // Who comes a day later has the room kept on that day.
@@ -294,14 +294,14 @@ private Q_SLOTS:
         // Who is known there by a document isn't renamed with who booked.
         hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {later});
         for (const auto *name : {"Cleo", "Dora"}) {
-            stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
             guest.name = name;
             QCOMPARE(save(), "");
         }
         QVERIFY(room(later).startsWith("Cleo"));
 
         // Each room is held into its own night.
-        stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
         QCOMPARE(save(), "");
         const auto held = "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
@@ -317,22 +317,22 @@ private Q_SLOTS:
     }
 
     // Who calls again about a single room is helped in its own window or in the reservation's.
-    void aReservationOfOneRoomIsThatRoom()
+    void singleRoomAndReservationStayInSync()
     {
         QCOMPARE(sell("ST", 1, 5, 2), "");
         const auto reservation = stay.masterBase.id;
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
         row.name = "Ann";
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
         const auto comesAt = [&](Num changed, Num other, int hour) {
-            stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), changed);
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), changed);
             stay.masterBase.arr.setTime({hour, 0});
             stay.masterBase.cutoffDate = stay.masterBase.arr.addSecs(7200);
-            changed == room ? ask(FMasterFacadeService::updateMaster, HotelIds(), stay)
-                            : ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            const auto now = ask(FMasterFacadeService::findByMasterId, HotelIds(), other)->masterBase;
+            changed == room ? callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay)
+                            : callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            const auto now = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), other)->masterBase;
             return now.arr == stay.masterBase.arr && now.cutoffDate == stay.masterBase.cutoffDate;
         };
         QVERIFY(comesAt(room, reservation, 23));
@@ -340,35 +340,35 @@ private Q_SLOTS:
     }
 
     // The accessible room is the only one of its type.
-    void aRoomIsRepairedBetweenTwoGuests()
+    void repairFitsBetweenTwoStays()
     {
         const auto today = hotel->businessDate();
         const auto room = hotel->store.cell("select code from room_no where rmtype = 'AC'").toString();
-        ask(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"), QString("12"),
-            QString());
+        callAndWait(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"),
+                    QString("12"), QString());
         const auto offered = [&](int from, int to) {
             RoomQueryDto query;
             query.rmtype = "AC";
             query.arr = today.addDays(from);
             query.dep = today.addDays(to);
-            return ask(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
+            return callAndWait(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
         QCOMPARE(offered(3, 5), 1);
         // One that has begun is shortened.
         hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
         for (const int last : {4, 1}) {
-            ask(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"), QString("12"),
-                QString());
+            callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"),
+                        QString("12"), QString());
             QCOMPARE(offered(3, 5), last < 3);
         }
         // Whoever ends today's repair leaves this one planned.
-        ask(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
+        callAndWait(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
         QCOMPARE(offered(4, 6), 0);
         QCOMPARE(offered(7, 8), 0);
         QCOMPARE(offered(8, 9), 1);
         const auto closed = [&](int day) {
-            return ask(FRoomFacadeService::findHouseStatus, QString(), today.addDays(day).toString("yyyy-MM-dd"),
-                       HotelIds())
+            return callAndWait(FRoomFacadeService::findHouseStatus, QString(),
+                               today.addDays(day).toString("yyyy-MM-dd"), HotelIds())
                 .value(1)
                 .value1.toInt();
         };
@@ -376,7 +376,7 @@ private Q_SLOTS:
     }
 
     // Some rooms of a group arrive, the others don't.
-    void aGroupGoesOnWithWhoHasCome()
+    void groupContinuesWithoutNoShows()
     {
         QCOMPARE(sell("SK", 3, 0, 2), "");
         const auto id = stay.masterBase.id;
@@ -384,7 +384,7 @@ private Q_SLOTS:
             MasterQueryDto query;
             query.sta = kind == 9 ? "S" : "";
             for (const auto &row :
-                 ask(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0, kind, QString()).results)
+                 callAndWait(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0, kind, QString()).results)
                 if (Num(value(row, "accnt").toDouble()) == (account.isEmpty() ? id : Num(account.toDouble())))
                     return true;
             return false;
@@ -395,8 +395,8 @@ private Q_SLOTS:
             room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             room.name = "Grace Group";
             room.rmno = rmno;
-            ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
-            QCOMPARE(refusal, "");
+            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+            QCOMPARE(lastRefusal, "");
         };
         const auto free = [&] {
             return hotel->store
@@ -410,7 +410,8 @@ private Q_SLOTS:
         arrange("");
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
         const auto named = cell("select max(id) from master_base where rsv_id = ?");
-        const auto found = ask(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{named});
+        const auto found =
+            callAndWait(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{named});
         QVERIFY(std::any_of(found.begin(), found.end(), [&](const auto &room) { return room.id.toString() == named; }));
         arrange(free());
         arrange(free());
@@ -418,12 +419,12 @@ private Q_SLOTS:
         QVERIFY(isListed(10) && isListed(11));
 
         const auto arrived = cell("select max(id) from master_base where rsv_id = ?");
-        ask(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{arrived});
-        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        QVERIFY(!refusal.isEmpty());
+        callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{arrived});
+        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        QVERIFY(!lastRefusal.isEmpty());
         hotel->store.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
         hotel->store.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
-        ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
                  "RNNIN");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
@@ -432,17 +433,17 @@ private Q_SLOTS:
         hotel->store.run("update master_base set pay = 300 where id = ?", {named});
         QVERIFY(isListed(9, named));
         hotel->store.run("update master_base set pay = 0 where id = ?", {named});
-        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
         const auto states = "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
                             "id)";
         QCOMPARE(cell(states), "RRNIN");
 
         // What was given up before doesn't come back with the others.
-        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
-        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
+        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         QCOMPARE(cell(states), "XXNXN");
-        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(cell(states), "RRNRN");
 
         // The deposit of a party that has left stays in sight, too.
@@ -454,7 +455,7 @@ private Q_SLOTS:
         QVERIFY(isListed(9));
     }
 
-    void anActivityHasItsRooms()
+    void activityQuotaLimitsReservations()
     {
         MarketActivityHotelLimit quota;
         quota.activityCode = "LONGER";
@@ -467,8 +468,8 @@ private Q_SLOTS:
                 setValue(row, "w" + QByteArray::number(day) + "Num", rooms);
                 setValue(row, "w" + QByteArray::number(day) + "Open", isOpen);
             }
-            ask(MarketActivityFacadeService::saveOrUpdateHotelLimits, QList{row.value<MarketActivityHotelLimit>()},
-                QVariant(), QVariant());
+            callAndWait(MarketActivityFacadeService::saveOrUpdateHotelLimits,
+                        QList{row.value<MarketActivityHotelLimit>()}, QVariant(), QVariant());
         };
         QVERIFY(!reserve("PHO", "LONGER", 1).isEmpty()); // two nights at least
         QVERIFY(!reserve("PHO", "LAKE").isEmpty());      // the hotel hasn't signed up

@@ -1,11 +1,11 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "hotel/audit/audit_service.h"
 #include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
+#include "hotel/room/room_demand.h"
 #include "hotel/room/room_service.h"
-#include "hotel/room/rooms_sold.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
 
@@ -37,40 +37,40 @@ class SharedRoomsTest : public QObject
     // A reserved room for some nights, which somebody shares on days of their own.
     void reserve(int from, int to, int guestFrom, int guestTo)
     {
-        auto reservation = reservationFor("Harry Host", 1);
+        auto reservation = makeReservation("Harry Host", 1);
         auto &block = reservation.rsvSrcList[0];
         block.rmtype = "SK";
         block.ratecode = "RACK";
         block.ratecodeCategory = "R";
         reservation.masterBase.arr = block.rsvArrDate = day(from, 15);
         reservation.masterBase.dep = block.rsvDepDate = day(to, 12);
-        reservation = ask(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList.value(0).id.toString();
         row.rmno = freeRoom();
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(lastRefusal, "");
         host = hotel->store.cell("select max(id) from master_base").toDouble();
-        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), host);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host);
         auto other = stay.cloneEx();
         other.masterBase.arr = day(guestFrom, 15);
         other.masterBase.dep = day(guestTo, 12);
         stay.masterLiveList = {other};
-        stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(refusal, "");
+        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(lastRefusal, "");
         guest = stay.masterLiveList.value(0).masterBase.id;
     }
     void checkIn(Num stay)
     {
-        ask(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{stay.toString()});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{stay.toString()});
+        QCOMPARE(lastRefusal, "");
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
     void cleanup() { cell("update master_base set sta = 'D' where id in (?1, ?2) returning 1"); }
 
-    void whoCome_data()
+    void firstArrivalBecomesMainGuest_data()
     {
         QTest::addColumn<int>("hostFrom");
         QTest::addColumn<int>("guestFrom");
@@ -82,17 +82,17 @@ private Q_SLOTS:
         QTest::newRow("one comes first") << 0 << 0 << false << "RI" << false;
         QTest::newRow("one comes a day before") << 1 << 0 << false << "RI" << false;
     }
-    void whoCome()
+    void firstArrivalBecomesMainGuest()
     {
         QFETCH(int, hostFrom);
         QFETCH(int, guestFrom);
         QFETCH(bool, isHost);
         QFETCH(bool, leads);
         reserve(hostFrom, 3, guestFrom, 4);
-        auto nights = ask(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
+        auto nights = callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
         for (auto &night : nights)
             night.realRate = "111";
-        ask(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
+        callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
         checkIn(isHost ? host : guest);
         QTEST(states(), "states");
         const auto main = leads ? host : guest;
@@ -109,12 +109,12 @@ private Q_SLOTS:
         // Who opens the room opens the main guest, whoever was in the house before.
         cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
              "1");
-        QCOMPARE(ask(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
+        QCOMPARE(callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
                  main.toString());
     }
 
     // The room is the other one's from then on, at the price of their nights.
-    void whoHadItByTheHourLeavesNoPrice()
+    void hourlyMainGuestLeavesNoPriceToSharer()
     {
         reserve(0, 3, 0, 3);
         const auto price = [&] { return cell("select ratecode || ' ' || real_rate from master_base where id = ?2"); };
@@ -132,11 +132,11 @@ private Q_SLOTS:
         checkIn(host);
         cell("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
         const auto board =
-            ask(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
+            callAndWait(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
         QCOMPARE(board->rtrs.value(0).rmno, rooms());
     }
 
-    void whoStaysLongerKeepsTheRoom()
+    void longerStayKeepsRoom()
     {
         const auto sold = [&](int night) {
             return hotel->store
@@ -149,25 +149,25 @@ private Q_SLOTS:
         checkIn(host);
         QCOMPARE(sold(3), before);
         // The last night was agreed in the window of who stays.
-        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
         stay.masterBase.dep = day(4, 12);
         RsvRate night;
         night.rsvDate = day(3, 0);
         night.realRate = "222";
         stay.stayRsvRate = {night};
-        ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(sold(3), before + 1);
         QCOMPARE(cell("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
 
-        const auto questions = ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.dto());
+        const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
         // Also who was to leave with the main guest, where that is earlier than booked.
         const auto leaves = [&](int hosts, int guests) {
             hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
                              {host.toDouble(), day(hosts, 12), day(guests, 12), guest.toDouble()});
-            return ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.dto()).size();
+            return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto()).size();
         };
         QCOMPARE(leaves(2, 2), 2);
         QCOMPARE(leaves(0, 0), 0);
@@ -175,28 +175,28 @@ private Q_SLOTS:
 
         // On the next evening one is due to leave, and the room isn't.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
-        for (const auto &row : ask(FAuditFacadeService::findMasterNoLeave, HotelIds()))
+        for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
             QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
         QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), host.toString());
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
     }
 
     // Also where the hotel doesn't say how long the others have the room.
-    void theirRoomIsKeptForSomebodyElse()
+    void roomReservedForOthersLimitsExtension()
     {
         reserve(0, 1, 0, 1);
         checkIn(host);
         hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
                          "dep, datetime(dep, '1 day') from master_base where id = ?",
                          {host.toDouble()});
-        const auto now = *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        const auto now = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
         auto longer = now;
         longer.masterBase.dep = day(2, 12);
         for (const bool isKnown : {true, false}) {
             if (!isKnown)
-                trouble(*hotel, "findByMasterId");
+                simulateFailure(*hotel, "findByMasterId");
             std::optional<QString> told;
-            findSoldOut(longer, now, {this, [&](const QString &full, bool) { told = full; }});
+            checkAvailability(longer, now, {this, [&](const QString &full, bool) { told = full; }});
             QTRY_VERIFY(told);
             QVERIFY2(told->contains(rooms()), qPrintable(*told));
         }
@@ -204,7 +204,7 @@ private Q_SLOTS:
     }
 
     // Who comes later finds the room as it was reserved; whose check-out was a mistake is back in it.
-    void oneLeavesBeforeTheOtherComes()
+    void sharersMayStayOneAfterAnother()
     {
         reserve(0, 3, 1, 4);
         checkIn(host);
@@ -212,34 +212,34 @@ private Q_SLOTS:
         deposit.accnt = guest;
         deposit.taCode = "9000";
         deposit.pay = 200;
-        ask(AccountFacadeService::saveAccount, deposit);
-        QCOMPARE(refusal, "");
-        const auto number = ask(AccountSubFacadeService::checkOut, Account(), host.toString());
-        QCOMPARE(refusal, "");
+        callAndWait(AccountFacadeService::saveAccount, deposit);
+        QCOMPARE(lastRefusal, "");
+        const auto number = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "OR");
-        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isRoomMain());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isMainGuest());
         FolioRequest back{{host}};
         back.closeId = number;
-        ask(AccountSubFacadeService::revocationCheckOut, back.dto());
-        QCOMPARE(refusal, "");
+        callAndWait(AccountSubFacadeService::revocationCheckOut, back.toDto());
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "IR");
-        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), host)->isRoomMain());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->isMainGuest());
 
-        ask(AccountSubFacadeService::checkOut, Account(), host.toString());
+        callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         checkIn(guest);
         QCOMPARE(states(), "OI");
-        ask(FMasterFacadeService::reCheckin, HotelIds(), host);
-        QVERIFY2(!refusal.isEmpty(), "the room is somebody else's now");
+        callAndWait(FMasterFacadeService::reCheckin, HotelIds(), host);
+        QVERIFY2(!lastRefusal.isEmpty(), "the room is somebody else's now");
     }
 
     // Whoever counts rooms counts theirs once, and whoever counts people both of them.
-    void aSharedRoomIsOne()
+    void sharedRoomIsCountedOnce()
     {
         const auto figures = [&] {
-            const auto house =
-                ask(FRoomFacadeService::findHouseStatus, QString(), day(0, 0).toString("yyyy-MM-dd"), HotelIds());
+            const auto house = callAndWait(FRoomFacadeService::findHouseStatus, QString(),
+                                           day(0, 0).toString("yyyy-MM-dd"), HotelIds());
             int rates = 0;
-            for (const auto &category : ask(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
+            for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
                 rates += value(category, "rmno").toInt();
             const auto nights =
                 hotel->store.cell("select total(nights) from stay_production where company_id = 1").toInt();
@@ -258,12 +258,13 @@ private Q_SLOTS:
     }
 
     // A repair begins on the day on which its guest leaves.
-    void aRoomIsClosedAfterItsGuest()
+    void repairStartsOnDepartureDay()
     {
         reserve(0, 1, 0, 1);
         checkIn(host);
-        ask(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"), QString());
-        QCOMPARE(refusal, "");
+        callAndWait(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"),
+                    QString());
+        QCOMPARE(lastRefusal, "");
         // The next day.
         cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
              "returning 1");
@@ -272,81 +273,81 @@ private Q_SLOTS:
             return cell("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
         };
         FolioRequest back{{host}};
-        back.closeId = ask(AccountSubFacadeService::checkOut, Account(), host.toString());
+        back.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         QCOMPARE(state(), "O");
-        ask(AccountSubFacadeService::revocationCheckOut, back.dto());
-        QCOMPARE(refusal, "");
+        callAndWait(AccountSubFacadeService::revocationCheckOut, back.toDto());
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(state(), "D");
         hotel->store.run("delete from room_out");
     }
 
     // The room is for other days meanwhile, and then for all of them again.
-    void whoDidntComeIsTakenBack()
+    void noShowIsReinstated()
     {
         reserve(0, 2, 2, 4);
         const auto reservation = [&] {
             return cell("select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
                         "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
         };
-        ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
+        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(states(), "NR");
         QCOMPARE(reservation(), "1 2");
-        ask(FMasterFacadeService::updateMaster, HotelIds(),
-            *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest));
-        QCOMPARE(refusal, "");
-        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(),
+                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest));
+        QCOMPARE(lastRefusal, "");
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "RR");
         QCOMPARE(reservation(), "1 4");
         QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
 
     // It is somebody else's on the last night meanwhile: both get another one.
-    void whoIsTakenBackTearsNoRoomApart()
+    void reinstatedSharersMoveTogether()
     {
         reserve(2, 3, 2, 4);
-        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         hotel->store.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
                          "master_base where sta = 'R' and rmno <> '')",
                          {rooms(), day(3, 15), day(4, 12)});
-        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "RR");
         QCOMPARE(rooms(), "");
     }
 
-    void whatHappensToTheRoomHappensToBoth()
+    void roomChangesApplyToBothGuests()
     {
         reserve(2, 3, 2, 4);
         ResrvListDto row;
         row.id = host;
         row.rmno = freeRoom();
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(rooms(), row.rmno);
-        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), host, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), host, QString(), QString());
         QCOMPARE(states(), "XX");
-        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
-        QCOMPARE(refusal, "");
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
+        QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "RR");
         // Who is cancelled alone lives there no longer.
-        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         QCOMPARE(states(), "RX");
-        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
         // And comes back to where the other one is then.
         row.rmno = freeRoom();
-        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
         QCOMPARE(states(), "RR");
         QCOMPARE(rooms(), row.rmno);
     }
 
     // Whoever changes the name, and wherever.
-    void theOnlyRoomIsItsReservationsGuests()
+    void singleRoomSharesGuestNameWithReservation()
     {
         reserve(0, 2, 0, 2);
         const auto name = [&](Num whose, const auto &save, const char *name, const char *idNo) {
-            auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), whose);
+            auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), whose);
             stay.masterGuest.name = name;
             stay.masterGuest.idNo = idNo;
             save(stay);
@@ -356,11 +357,13 @@ private Q_SLOTS:
                         "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
         };
         const auto inList = [](const FMasterDto &stay) {
-            ask(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
+            callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
         };
-        const auto inForm = [](const FMasterDto &stay) { ask(FMasterFacadeService::updateMaster, HotelIds(), stay); };
+        const auto inForm = [](const FMasterDto &stay) {
+            callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        };
         const auto booked = [](const FMasterDto &reservation) {
-            ask(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+            callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
         };
         name(host, inList, "Ann", "P801");
         QCOMPARE(named(), "AnnP801");
@@ -372,7 +375,7 @@ private Q_SLOTS:
         QCOMPARE(named(), "Susan");
         name(host, inForm, "Tom", "P802");
         QCOMPARE(named(), "TomP802");
-        ask(FMasterFacadeService::deleteMaster, HotelIds(), host);
+        callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), host);
         QCOMPARE(named(), "Harry Host");
     }
 };

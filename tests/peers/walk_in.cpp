@@ -1,4 +1,4 @@
-#include "open_hotel.h"
+#include "hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "base/program/config.h"
@@ -30,8 +30,8 @@ class WalkInTest : public QObject
     {
         std::optional<Answer> answer;
         fault.reset();
-        ask(Reply<Answer>{this, [&](const Answer &got) { answer = got; }},
-            Reply<Fault>{this, [&](const Fault &got) { fault = got; }});
+        ask(Callback<Answer>{this, [&](const Answer &got) { answer = got; }},
+            Callback<Fault>{this, [&](const Fault &got) { fault = got; }});
         if (!QTest::qWaitFor([&] { return answer || fault; }, 20000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
@@ -45,7 +45,7 @@ class WalkInTest : public QObject
         bool done = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind +
                             "&times=" + QString::number(times)),
-                       {}, {this, [&](const Http::Answer &) { done = true; }});
+                       {}, {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
     QVariantList freeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
@@ -58,7 +58,7 @@ class WalkInTest : public QObject
         return wait<QVariantList>(
             [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
     }
-    FMasterDto somebody(const QString &room, const QString &name)
+    FMasterDto newStay(const QString &room, const QString &name)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
@@ -92,7 +92,7 @@ class WalkInTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
     // The next guests need rooms too.
     void cleanup()
@@ -104,10 +104,11 @@ private Q_SLOTS:
 
     void aGuestWalksIn()
     {
-        auto stay = somebody(freeRoom(), "Nora O'Neil");
+        auto stay = newStay(freeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
-        const auto types = wait<QVariantList>(
-            [&](auto done, auto failed) { FRoomFacadeService::rateQuery({}, {}, rateSearch(stay, {}), done, failed); });
+        const auto types = wait<QVariantList>([&](auto done, auto failed) {
+            FRoomFacadeService::rateQuery({}, {}, makeRateQuery(stay, {}), done, failed);
+        });
         QVERIFY(!types.isEmpty());
         const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };
         auto rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
@@ -122,7 +123,7 @@ private Q_SLOTS:
         stay.masterLiveList.first().masterGuest.name = "何静";
 
         const auto saved = save(stay);
-        QVERIFY2(saved.isRoomMain(), fault ? qPrintable(fault->faultString) : "");
+        QVERIFY2(saved.isMainGuest(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.masterBase.sta, StaySta::IN_HOUSE);
         QCOMPARE(saved.masterBase.realRate, price->rate1);
         QCOMPARE(saved.liveDayNum, Num(2));
@@ -166,10 +167,10 @@ private Q_SLOTS:
     }
 
     // For some hours of the evening; who wants to stay until tomorrow needs another one.
-    void aRoomIsKeptForHoursToo()
+    void hourlyReservationBlocksOvernightStay()
     {
         const auto room = freeRoom();
-        auto guest = somebody(room, "Evening");
+        auto guest = newStay(room, "Evening");
         const auto noon = QDateTime(QDate::currentDate().addDays(1), QTime(12, 0));
         hotel->store.run(
             "insert into master_base(id, master_id, rmno, sta, arr, dep) values (99001, 99001, ?, 'R', ?, ?)",
@@ -189,7 +190,7 @@ private Q_SLOTS:
     }
 
     // The hotel doesn't hear of it at first, and the list is refreshed twice before it has answered.
-    void aScannedFaceIsMatchedWhenItsGuestComes()
+    void scannedFaceIsMatchedAtCheckIn()
     {
         const auto scans =
             wait<QList<TaobaoFacescan>>([](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
@@ -198,21 +199,21 @@ private Q_SLOTS:
         const auto state = [&] {
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
-        const auto guest = somebody("201", scan.guestName), other = somebody("202", scan.guestName);
+        const auto guest = newStay("201", scan.guestName), other = newStay("202", scan.guestName);
         // The form may have served somebody else.
-        FaceMatch::begun(scan, guest);
+        FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
         stranger.masterGuest.name = "Somebody Else";
-        FaceMatch::arrived(stranger, 20203);
-        FaceMatch::arrived(guest, 20201);
+        FaceMatch::markMatched(stranger, 20203);
+        FaceMatch::markMatched(guest, 20201);
         QVERIFY(!state().toString().endsWith("20201") && !state().toString().endsWith("20203"));
 
-        FaceMatch::begun(scan, guest);
-        FaceMatch::arrived(other, 20202);
+        FaceMatch::savePendingScan(scan, guest);
+        FaceMatch::markMatched(other, 20202);
         trouble("taobaoFacescanFacade.update", "fail");
-        FaceMatch::arrived(guest, 20201);
+        FaceMatch::markMatched(guest, 20201);
         int refreshed = 0;
-        const auto refresh = [&] { FaceMatch::markArrived({this, [&] { ++refreshed; }}); };
+        const auto refresh = [&] { FaceMatch::retryUnsentMatches({this, [&] { ++refreshed; }}); };
         refresh();
         refresh();
         QTRY_COMPARE(refreshed, 2);
@@ -221,20 +222,20 @@ private Q_SLOTS:
         QCOMPARE(state(), "120201");
     }
 
-    void aRoomIsTakenOnce()
+    void roomIsSoldOnce()
     {
         const auto room = freeRoom();
-        save(somebody(room, "First"));
+        save(newStay(room, "First"));
         QVERIFY(!fault);
-        QVERIFY(save(somebody(room, "Second")).isNew());
+        QVERIFY(save(newStay(room, "Second")).isNew());
         QVERIFY(fault);
         QCOMPARE(fault->kind, Fault::Business);
         QCOMPARE(staysIn(room), 1);
     }
 
-    void aLostAnswerChecksNobodyInTwice()
+    void lostReplyChecksInOnce()
     {
-        const auto stay = somebody(freeRoom(), "Lost");
+        const auto stay = newStay(freeRoom(), "Lost");
         trouble("saveWalkIn", "cut");
         trouble("findMasterBaseInHotel", "cut", 2);
         QVERIFY(save(stay).isNew());
@@ -254,19 +255,19 @@ private Q_SLOTS:
     }
 
     // Held up on its way, it arrives after the user has given up and tried again.
-    void whatCanStillArriveIsntSentAgain()
+    void delayedRequestIsNotSentAgain()
     {
         const auto patience = LoadConfig::requestTimeout;
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = patience; });
         LoadConfig::requestTimeout = 2;
-        hotel->lateness = std::chrono::seconds(15); // a busy machine has tried again by then
-        const auto stay = somebody(freeRoom(), "Held up");
+        hotel->lateCallDelay = std::chrono::seconds(15); // a busy machine has tried again by then
+        const auto stay = newStay(freeRoom(), "Held up");
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom("D");
         trouble("saveWalkIn", "late");
         for (const auto &typed : {stay, elsewhere}) {
             QVERIFY(save(typed).isNew());
-            QVERIFY2(fault && Underway::isOpen(*fault), fault ? qPrintable(fault->faultString) : "");
+            QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         QTRY_COMPARE(staysIn(stay.masterBase.rmno), 1);
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
@@ -279,16 +280,16 @@ private Q_SLOTS:
         payment.code.arrangeCode = "98";
         payment.amount = 300;
         payment.begun = QDateTime::currentDateTime();
-        const auto guest = save(somebody(freeRoom(), "Payer held up"));
+        const auto guest = save(newStay(freeRoom(), "Payer held up"));
         const auto post = [&] {
             return wait<Num>(
-                [&](auto done, auto failed) { Deposits::post(Deposits::lineOf(guest, payment), done, failed); });
+                [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(guest, payment), done, failed); });
         };
         trouble("saveAccount", "late");
         for (const auto amount : {300., 301.}) {
             payment.amount = amount;
             post();
-            QVERIFY2(fault && Underway::isOpen(*fault), fault ? qPrintable(fault->faultString) : "");
+            QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         const auto paid = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
@@ -299,9 +300,9 @@ private Q_SLOTS:
         QCOMPARE(paid().toDouble(), 300.);
     }
 
-    void aReservationIsMadeOnce()
+    void lostReplyCreatesOneReservation()
     {
-        auto stay = reservationFor("Rita Booker", 2);
+        auto stay = makeReservation("Rita Booker", 2);
         auto block = stay.rsvSrcList.first();
         const auto made = [&] {
             return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
@@ -345,7 +346,7 @@ private Q_SLOTS:
     }
 
     // One of the same name that begins on another day is another one.
-    void aHouseAccountIsOpenedOnce()
+    void lostReplyOpensOneHouseAccount()
     {
         for (const auto &[name, daysLater, opened] : {std::tuple("Laundry Ltd", 0, 1), {"Wedding", 1, 2}}) {
             FMasterDto account;
@@ -365,7 +366,7 @@ private Q_SLOTS:
 
     void sharersStayAsLongAsTheMainGuest()
     {
-        auto stay = somebody(freeRoom(), "Host");
+        auto stay = newStay(freeRoom(), "Host");
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         auto &sharer = stay.masterLiveList.first();
         sharer.masterGuest.name = "Friend";
@@ -381,9 +382,9 @@ private Q_SLOTS:
     }
 
     // Until the last one in the house leaves, and not before they came.
-    void whoJoinsLaterComesNow()
+    void addedSharerArrivesNow()
     {
-        auto stay = save(somebody(freeRoom("D"), "Host"));
+        auto stay = save(newStay(freeRoom("D"), "Host"));
         const auto joins = [&](const char *name, const QDateTime &hostUntil) {
             auto now = stay;
             now.masterBase.arr = now.masterBase.arr.addDays(-3);
@@ -402,7 +403,7 @@ private Q_SLOTS:
         QCOMPARE(joins("Second", today.addDays(-1)).dep.date(), today.addDays(4).date());
     }
 
-    void twoMayHaveReservedARoom()
+    void roomMayHaveTwoReservedGuests()
     {
         const Num id = hotel->store
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
@@ -422,9 +423,9 @@ private Q_SLOTS:
             2);
     }
 
-    void aLostAnswerAddsNobodyTwice()
+    void lostReplyAddsSharerOnce()
     {
-        const auto loaded = save(somebody(freeRoom(), "Host"));
+        const auto loaded = save(newStay(freeRoom(), "Host"));
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
@@ -439,9 +440,9 @@ private Q_SLOTS:
         QCOMPARE(saved.masterLiveList.first().masterGuest.name, "Corrected");
     }
 
-    void whatColleaguesChangeStays()
+    void concurrentStayChangesAreMerged()
     {
-        const auto loaded = save(somebody(freeRoom("D"), "Shared"));
+        const auto loaded = save(newStay(freeRoom("D"), "Shared"));
         auto theirs = loaded, ours = loaded;
         theirs.masterBase.rmno = freeRoom("D");
         theirs.masterBase.remark = "wants a quiet room";
@@ -470,9 +471,9 @@ private Q_SLOTS:
     }
 
     // The money was taken, but nobody heard of it; then another amount is typed.
-    void aChangedEntryDoesntPayTwice()
+    void changedAmountAfterLostReplyIsNotPaidTwice()
     {
-        const auto stay = save(somebody(freeRoom(), "Payer"));
+        const auto stay = save(newStay(freeRoom(), "Payer"));
         Deposits::Payment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
@@ -480,7 +481,7 @@ private Q_SLOTS:
         payment.begun = QDateTime::currentDateTime();
         const auto post = [&] {
             return wait<Num>(
-                [&](auto done, auto failed) { Deposits::post(Deposits::lineOf(stay, payment), done, failed); });
+                [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(stay, payment), done, failed); });
         };
         trouble("saveAccount", "cut");
         trouble("listAccountByAccnt", "cut", 2);
@@ -498,17 +499,17 @@ private Q_SLOTS:
         QCOMPARE(paid().toDouble(), 700.);
     }
 
-    void whatIsTypedStandsBesideTheCard()
+    void remarkFollowsCardNumber()
     {
         Deposits::Payment payment;
         payment.remark = "for his brother";
         payment.memberCard = "M10010";
-        QCOMPARE(Deposits::lineOf({}, payment).taRemark, "M10010 for his brother");
+        QCOMPARE(Deposits::toFolioLine({}, payment).taRemark, "M10010 for his brother");
     }
 
-    void anAmountIsHeldOnce()
+    void lostReplyHoldsAmountOnce()
     {
-        const auto stay = save(somebody(freeRoom("D"), "Card"));
+        const auto stay = save(newStay(freeRoom("D"), "Card"));
         Deposits::Payment payment;
         payment.code.code = "9120";
         payment.amount = 1000.5;
@@ -517,7 +518,7 @@ private Q_SLOTS:
         trouble("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
             QVERIFY2(wait<bool>([&](auto done, auto failed) {
-                         Deposits::hold(Deposits::holdOf(stay, payment), {this, [=] { done(true); }}, failed);
+                         Deposits::postHold(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
                      }),
                      fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(wait<QString>([&](auto done, auto failed) {
@@ -542,7 +543,7 @@ private Q_SLOTS:
 
     void aLaterDepartureAddsNights()
     {
-        auto stay = save(somebody(freeRoom(), "Longer"));
+        auto stay = save(newStay(freeRoom(), "Longer"));
         const auto before = stay.masterBase.dep;
         stay.masterBase.dep = before.addDays(2);
         stay.stayRsvRate = addedNights(before, stay.masterBase.dep, 250.5);

@@ -58,7 +58,7 @@ class AmfTest : public QObject
     }
 
 private Q_SLOTS:
-    void keepsValues_data()
+    void valuesSurviveRoundTrip_data()
     {
         QTest::addColumn<QVariant>("value");
         QTest::addRow("nothing") << QVariant();
@@ -77,7 +77,7 @@ private Q_SLOTS:
         QTest::addRow("record") << QVariant::fromValue(room());
         QTest::addRow("records") << QVariant(QVariantList(3, QVariant::fromValue(room())));
     }
-    void keepsValues()
+    void valuesSurviveRoundTrip()
     {
         QFETCH(QVariant, value);
         for (const auto lists : {Writer::Arrays, Writer::Collections}) {
@@ -90,7 +90,7 @@ private Q_SLOTS:
     }
 
     // What a record has empty from the beginning is never missing in a request.
-    void asksWithEmptyTexts()
+    void requestsContainEmptyTexts()
     {
         auto asked = room();
         asked.rmno = QString();
@@ -101,7 +101,7 @@ private Q_SLOTS:
     }
 
     // Bytes as the published format has them.
-    void readsAndWritesTheWireFormat_data()
+    void wireFormatMatchesSpecification_data()
     {
         QTest::addColumn<QByteArray>("hex");
         QTest::addColumn<QVariant>("value");
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QTest::addRow("objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
         QTest::addRow("document") << QByteArray("0b093c612f3e") << QVariant("<a/>") << false;
     }
-    void readsAndWritesTheWireFormat()
+    void wireFormatMatchesSpecification()
     {
         QFETCH(QByteArray, hex);
         QFETCH(QVariant, value);
@@ -159,7 +159,7 @@ private Q_SLOTS:
             QCOMPARE(encode(value), bytes);
     }
 
-    void fillsTheTypeThatIsAskedFor()
+    void decodesIntoRequestedType()
     {
         const QVariantMap row{{"id", 7},
                               {"rmno", 801},
@@ -195,7 +195,7 @@ private Q_SLOTS:
         QVERIFY(!Reader(encode("no list")).read(QMetaType::fromType<QVariantList>(), &list));
     }
 
-    void countsWhatIsSharedOnce()
+    void sharedObjectsCountOnceTowardsLimit()
     {
         // Rows of a list that all show one picture.
         constexpr int rows = 1000;
@@ -215,7 +215,7 @@ private Q_SLOTS:
         QCOMPARE(rooms.last().plan, picture);
     }
 
-    void stopsAtHostileBytes_data()
+    void malformedBytesAreRejected_data()
     {
         QTest::addColumn<QByteArray>("bytes");
         QTest::addColumn<QString>("error");
@@ -237,7 +237,7 @@ private Q_SLOTS:
             laughs += hex("09050109") + char(i * 2) + hex("09") + char(i * 2);
         QTest::addRow("many laughs") << laughs << "takes too much memory";
     }
-    void stopsAtHostileBytes()
+    void malformedBytesAreRejected()
     {
         QFETCH(QByteArray, bytes);
         const auto decoded = decode(bytes);
@@ -247,7 +247,7 @@ private Q_SLOTS:
     }
 
     // Where the memory is used up before, by an object that is read anew each time as it names itself.
-    void stopsBeforeBytesThatTakeTooMuch()
+    void memoryLimitStopsDecoding()
     {
         const auto hex = [](const char *text) { return QByteArray::fromHex(text); };
         const QByteArray text(100'000, 'x'), plan(1'000'000, 'x');
@@ -264,7 +264,7 @@ private Q_SLOTS:
         }
     }
 
-    void stopsWhereverItIsCutOff()
+    void truncatedBytesAreRejected()
     {
         const auto bytes = encode(QVariant::fromValue(room()), Writer::Collections);
         for (qsizetype size = 0; size < bytes.size(); ++size)

@@ -1,16 +1,16 @@
 #include "base/date_utils.h"
 #include "base/entity.h"
-#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
-#include "remote/background.h"
+#include "base/user_action.h"
+#include "fake_http_server.h"
+#include "remote/call_context.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
-#include "remote/patience.h"
 #include "remote/remote.h"
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
-#include "tiny_server.h"
+#include "remote/with_timeout.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -26,24 +26,24 @@ RECORDS(Bed)
 namespace BedFacade {
 inline constexpr auto destination = "bedFacade|group";
 inline constexpr Remote<QList<Bed>(HotelIds, QString name)> listBeds{destination, "listBeds"};
-inline constexpr Remote<std::optional<Bed>(Bed)> find{destination, "find", NoMask};
-inline constexpr Remote<int()> countQuietly{destination, "countQuietly", NoMask};
+inline constexpr Remote<std::optional<Bed>(Bed)> find{destination, "find", NoBusyMask};
+inline constexpr Remote<int()> countQuietly{destination, "countQuietly", NoBusyMask};
 inline constexpr Remote<void()> makeBed{destination, "makeBed"};
-inline constexpr Remote<void(QString password)> unlockBed{destination, "unlockBed", Forced};
-inline constexpr Remote<void()> leave{destination, "leave", Bare};
+inline constexpr Remote<void(QString password)> unlockBed{destination, "unlockBed", WithoutSession};
+inline constexpr Remote<void()> leave{destination, "leave", FireAndForget};
 } // namespace BedFacade
 
 class CallTest : public QObject
 {
     Q_OBJECT
 
-    TinyServer server;
-    RemotingMessage asked;
+    FakeHttpServer server;
+    RemotingMessage lastRequest;
     QVariant result;
-    QByteArray raw; // answered instead when set
+    QByteArray rawReply; // answered instead when set
 
     // Waits for the call's one outcome.
-    std::optional<Fault> outcomeOf(const std::function<void(Reply<> done, Reply<Fault> failed)> &call)
+    std::optional<Fault> waitForOutcome(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
     {
         std::optional<std::optional<Fault>> outcome;
         call({this, [&] { outcome.emplace(); }}, {this, [&](const Fault &fault) { outcome.emplace(fault); }});
@@ -53,13 +53,13 @@ class CallTest : public QObject
     }
     std::optional<Fault> listBeds()
     {
-        return outcomeOf([this](const auto &done, const auto &failed) {
+        return waitForOutcome([this](const auto &done, const auto &failed) {
             BedFacade::listBeds({2, 9}, {}, {this, [done](const QList<Bed> &) { done(); }}, failed);
         });
     }
     std::optional<Fault> makeBed()
     {
-        return outcomeOf([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
+        return waitForOutcome([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
     }
 
 private Q_SLOTS:
@@ -68,46 +68,46 @@ private Q_SLOTS:
         qputenv("MIVO_DESCRIPTION", "@");
         server.answer = [this](const QByteArray &, const QByteArray &body) {
             const auto request = amf::unpack(body);
-            asked = request.message.value<RemotingMessage>();
-            return raw.isEmpty() ? TinyServer::page(amf::packAnswer(request, result)) : raw;
+            lastRequest = request.message.value<RemotingMessage>();
+            return rawReply.isEmpty() ? FakeHttpServer::response(amf::packReply(request, result)) : rawReply;
         };
     }
     void init()
     {
-        server.requests = 0;
-        raw = {};
+        server.requestCount = 0;
+        rawReply = {};
         result = {};
         LoadConfig::requestTimeout = 30;
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         Service::session_invalid = false;
-        Service::userText = [] { return QStringLiteral("{user:7}"); };
+        Service::userHeaderText = [] { return QStringLiteral("{user:7}"); };
         Service::clearChannelSet();
     }
 
-    void sendsArgumentsAndHeaders()
+    void requestContainsArgumentsAndHeaders()
     {
         result = QVariantList{QVariantMap{{"name", "double"}}, QVariant::fromValue(Bed())};
         QList<Bed> beds;
         BedFacade::listBeds({2, 9}, "double", {this, [&](const QList<Bed> &answer) { beds = answer; }});
         QTRY_COMPARE(beds.size(), 2);
         QCOMPARE(beds[0].name, "double");
-        QCOMPARE(asked.destination, "bedFacade");
-        QCOMPARE(asked.operation, "listBeds");
-        QCOMPARE(asked.body, QVariant(QVariantList{2.0, 9.0, "double"}));
-        QCOMPARE(asked.headers["DSId"], "nil");
-        QCOMPARE(asked.headers["flex.messaging.request.language"], "zh_CN");
-        QCOMPARE(asked.headers["flex.messaging.request.debug"], "Y");
-        QCOMPARE(SimpleBytesCompress::uncompress(asked.headers["userDtoBytes"].toByteArray()), "{user:7}");
+        QCOMPARE(lastRequest.destination, "bedFacade");
+        QCOMPARE(lastRequest.operation, "listBeds");
+        QCOMPARE(lastRequest.body, QVariant(QVariantList{2.0, 9.0, "double"}));
+        QCOMPARE(lastRequest.headers["DSId"], "nil");
+        QCOMPARE(lastRequest.headers["flex.messaging.request.language"], "zh_CN");
+        QCOMPARE(lastRequest.headers["flex.messaging.request.debug"], "Y");
+        QCOMPARE(SimpleBytesCompress::uncompress(lastRequest.headers["userDtoBytes"].toByteArray()), "{user:7}");
         QVERIFY(qAbs(DateUtils::serverTime().secsTo(QDateTime::currentDateTime())) < 5);
 
         QVERIFY(!listBeds());
-        QVERIFY2(asked.headers["DSId"] != "nil", "the server's name for the client goes with later calls");
+        QVERIFY2(lastRequest.headers["DSId"] != "nil", "the server's name for the client goes with later calls");
     }
 
-    void tellsAMissingRecordFromAnEmptyOne()
+    void missingRecordIsNotEmptyRecord()
     {
         std::optional<std::optional<Bed>> found;
-        const Reply<std::optional<Bed>> keep{this, [&](const std::optional<Bed> &bed) { found = bed; }};
+        const Callback<std::optional<Bed>> keep{this, [&](const std::optional<Bed> &bed) { found = bed; }};
         BedFacade::find({}, keep);
         QTRY_VERIFY(found);
         QVERIFY(!*found);
@@ -116,7 +116,7 @@ private Q_SLOTS:
         QTRY_VERIFY(*found);
     }
 
-    void givesOneClearFault_data()
+    void failureIsReportedOnce_data()
     {
         QTest::addColumn<QByteArray>("raw");
         QTest::addColumn<QVariant>("result");
@@ -132,18 +132,18 @@ private Q_SLOTS:
         QTest::addRow("server") << raw << error("Server.Processing", {}) << int(Fault::Server) << "Server.Processing";
         QTest::addRow("business") << raw << error("7", {{"from", "VY"}}) << int(Fault::Business) << "7";
         QTest::addRow("wrong type") << raw << QVariant(5) << int(Fault::Transport) << "Server.Acknowledge.Failed";
-        QTest::addRow("garbage") << TinyServer::page("<html>") << QVariant() << int(Fault::Transport)
+        QTest::addRow("garbage") << FakeHttpServer::response("<html>") << QVariant() << int(Fault::Transport)
                                  << "Server.Acknowledge.Failed";
-        QTest::addRow("status") << TinyServer::page("", "503 Busy") << QVariant() << int(Fault::Transport)
+        QTest::addRow("status") << FakeHttpServer::response("", "503 Busy") << QVariant() << int(Fault::Transport)
                                 << "Channel.Call.Failed";
     }
-    void givesOneClearFault()
+    void failureIsReportedOnce()
     {
         QFETCH(QByteArray, raw);
         QFETCH(QVariant, result);
-        this->raw = raw;
+        this->rawReply = raw;
         this->result = result;
-        QSignalSpy masks(Service::dispatcher(), &Service::maskRemove);
+        QSignalSpy masks(Service::dispatcher(), &Service::busyEnded);
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
         const auto fault = listBeds();
         QVERIFY(fault);
@@ -155,13 +155,13 @@ private Q_SLOTS:
         QCOMPARE(notices[0][1], false);
     }
 
-    void givesUpInTimeAndWithoutServer()
+    void callTimesOutWithoutServer()
     {
         LoadConfig::requestTimeout = 1;
         server.answer = [answer = server.answer, this](const QByteArray &head, const QByteArray &body) {
-            return raw == "never" ? QByteArray() : answer(head, body);
+            return rawReply == "never" ? QByteArray() : answer(head, body);
         };
-        raw = "never";
+        rawReply = "never";
         auto fault = makeBed();
         QVERIFY(fault && fault->kind == Fault::TimedOut);
         QCOMPARE(fault->faultCode, "Client.Error.RequestTimeout");
@@ -173,7 +173,7 @@ private Q_SLOTS:
         QVERIFY(faultText(*fault).contains("127.0.0.1:1"));
     }
 
-    void repeatsOnlyQuestions()
+    void onlyQueriesAreRetried()
     {
         int cuts = 1;
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
@@ -181,47 +181,49 @@ private Q_SLOTS:
             return cuts-- > 0 ? QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3") : answer(head, body);
         };
         QVERIFY(!listBeds());
-        QCOMPARE(server.requests, 2);
+        QCOMPARE(server.requestCount, 2);
 
         cuts = 9;
-        server.requests = 0;
+        server.requestCount = 0;
         auto fault = listBeds();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
-        QCOMPARE(server.requests, 2);
+        QCOMPARE(server.requestCount, 2);
         fault = makeBed();
         QVERIFY(fault);
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
-        QCOMPARE(server.requests, 3);
+        QCOMPARE(server.requestCount, 3);
 
         // The method's name tells, unless its line does.
         const std::tuple<const char *, CallOptions, int> operations[] = {
-            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", Asks, 2},
+            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", ReadOnly, 2},
             {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
         for (const auto &[name, options, requests] : operations) {
             cuts = 1;
-            server.requests = 0;
-            outcomeOf([name = name, options = options](const auto &done, const auto &failed) {
+            server.requestCount = 0;
+            waitForOutcome([name = name, options = options](const auto &done, const auto &failed) {
                 Service::send({"beds", name, options, {}, {}, done, failed, {}});
             });
-            QCOMPARE(server.requests, requests);
+            QCOMPARE(server.requestCount, requests);
         }
     }
 
     // Whoever heard only that the list can't be read would do once more what is done.
-    void aListThatFailsAfterAChangeAsksToCheck()
+    void failedReloadAfterChangeAsksToVerify()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
         bool isLost = false;
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
             const auto page = answer(head, body);
-            return asked.operation == u"listBeds" ? TinyServer::page("", "503 Busy") : isLost ? page.first(99) : page;
+            return lastRequest.operation == u"listBeds" ? FakeHttpServer::response("", "503 Busy")
+                   : isLost                             ? page.first(99)
+                                                        : page;
         };
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
-        const auto list = [] { BedFacade::listBeds({2, 9}, {}, Reply<QList<Bed>>()); };
+        const auto list = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
         const auto toldAfter = [&](const std::function<void()> &press) {
             notices.clear();
-            Occasion::begin();
+            UserAction::begin();
             press();
             [&] { QTRY_VERIFY(!notices.isEmpty() && notices.last()[1].toBool()); }();
             return notices.last()[0].value<Fault>().faultCode;
@@ -233,37 +235,37 @@ private Q_SLOTS:
         QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
     }
 
-    void asksOnceMoreWhenTimeIsUp()
+    void queryIsRetriedAfterTimeout()
     {
         LoadConfig::requestTimeout = 1;
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
-            return server.requests == 1 ? QByteArray() : answer(head, body);
+            return server.requestCount == 1 ? QByteArray() : answer(head, body);
         };
         QVERIFY(!listBeds());
-        QCOMPARE(server.requests, 2);
+        QCOMPARE(server.requestCount, 2);
     }
 
     // Long before the time for an answer is up.
-    void tellsALostQuestionFromASlowAnswer()
+    void lostRequestIsDetectedBeforeTimeout()
     {
-        const auto restore = qScopeGuard([this, answer = server.answer, patience = silence] {
+        const auto restore = qScopeGuard([this, answer = server.answer, patience = connectionCheckDelay] {
             server.answer = answer;
-            server.delay = 0;
-            silence = patience;
+            server.postDelayMs = 0;
+            connectionCheckDelay = patience;
         });
-        silence = std::chrono::milliseconds(100);
+        connectionCheckDelay = std::chrono::milliseconds(100);
         int posted = 0, lost = 0;
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
             if (!head.startsWith("POST"))
-                return lost < 9 ? TinyServer::page({}) : QByteArray();
+                return lost < 9 ? FakeHttpServer::response({}) : QByteArray();
             return ++posted <= lost ? QByteArray() : answer(head, body);
         };
-        server.delay = 500;
+        server.postDelayMs = 500;
         QVERIFY(!listBeds());
         QCOMPARE(posted, 1);
 
-        server.delay = 0;
+        server.postDelayMs = 0;
         posted = 0;
         lost = 1;
         QVERIFY(!listBeds());
@@ -277,7 +279,7 @@ private Q_SLOTS:
         QCOMPARE(posted, 2);
     }
 
-    void survivesThatIdleConnectionsClose()
+    void closedIdleConnectionIsReplaced()
     {
         QVERIFY(!listBeds());
         // As the next request arrives.
@@ -289,7 +291,7 @@ private Q_SLOTS:
         QVERIFY(!listBeds());
     }
 
-    void callsThatHangKeepNoOthersBack()
+    void hangingCallsDoNotBlockOthers()
     {
         const auto answer = server.answer;
         server.answer = [](auto &&...) { return QByteArray(); };
@@ -298,8 +300,8 @@ private Q_SLOTS:
             BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++given; }});
             BedFacade::countQuietly();
         }
-        QTRY_COMPARE(server.requests, 12);
-        Service::stopWaiting();
+        QTRY_COMPARE(server.requestCount, 12);
+        Service::cancelAwaitedCalls();
         QCOMPARE(given, 6);
         server.answer = answer;
         QVERIFY(!listBeds());
@@ -309,19 +311,19 @@ private Q_SLOTS:
     {
         Service::session_invalid = true;
         const auto fault = listBeds();
-        QVERIFY(fault && fault->kind == Fault::Refused);
-        QCOMPARE(server.requests, 0);
+        QVERIFY(fault && fault->kind == Fault::NoSession);
+        QCOMPARE(server.requestCount, 0);
         bool open = false;
         BedFacade::unlockBed("secret", {this, [&] { open = true; }});
         QTRY_VERIFY(open);
 
         BedFacade::leave();
-        QTRY_COMPARE(asked.operation, "leave");
-        QVERIFY(!asked.headers.contains("userDtoBytes"));
+        QTRY_COMPARE(lastRequest.operation, "leave");
+        QVERIFY(!lastRequest.headers.contains("userDtoBytes"));
     }
 
     // Such as the news of a slow server, which would lock the program again.
-    void whatTheLostSessionAskedGoesOnInTheNextOne()
+    void lateReplyOfLostSessionDoesNotLockAgain()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
         server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
@@ -334,24 +336,24 @@ private Q_SLOTS:
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
         for (const bool isTakenUp : {true, false}) {
             result = QVariant::fromValue(lost);
-            server.requests = 0;
-            const auto fault = outcomeOf([&](const auto &done, const auto &failed) {
+            server.requestCount = 0;
+            const auto fault = waitForOutcome([&](const auto &done, const auto &failed) {
                 BedFacade::makeBed(done, failed);
                 if (isTakenUp)
-                    Service::takeUpSession();
+                    Service::resumeSession();
             });
             QCOMPARE(fault.has_value(), !isTakenUp);
-            QCOMPARE(server.requests, isTakenUp ? 2 : 1);
+            QCOMPARE(server.requestCount, isTakenUp ? 2 : 1);
             QCOMPARE(notices.size(), isTakenUp ? 0 : 1);
         }
     }
 
     // A screen that is opened when the session is lost isn't empty after the password.
-    void questionsWaitForTheNextSession()
+    void queriesWaitForNextSession()
     {
         const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
             if (fault.isSessionLost())
-                Service::loseSession();
+                Service::suspendSession();
         });
         ErrorMessage lost;
         lost.faultDetail = "SESSION_INVALID";
@@ -371,30 +373,30 @@ private Q_SLOTS:
         QCOMPARE(answers, 0);
         QCOMPARE(Service::num(), 0);
         result = QVariantList();
-        Service::takeUpSession();
+        Service::resumeSession();
         QTRY_COMPARE(answers, 2);
         QCOMPARE(failed.size(), 2);
 
-        Service::loseSession();
+        Service::suspendSession();
         list("of who has left");
         Service::endSession();
         QTRY_COMPARE(failed.size(), 3);
         disconnect(atLoss);
     }
 
-    void locksAfterHalfAnHour()
+    void sessionLocksAfterThirtyIdleMinutes()
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
         const auto fault = listBeds();
         QVERIFY(fault && fault->isSessionLost());
         QCOMPARE(notices.size(), 1);
-        QCOMPARE(server.requests, 0);
+        QCOMPARE(server.requestCount, 0);
     }
 
-    void raisesTheMaskOnceForAllCalls()
+    void busyMaskIsShownOnceForAllCalls()
     {
-        QSignalSpy up(Service::dispatcher(), &Service::maskAdd), down(Service::dispatcher(), &Service::maskRemove);
+        QSignalSpy up(Service::dispatcher(), &Service::busyStarted), down(Service::dispatcher(), &Service::busyEnded);
         int answers = 0;
         const auto count = [&](const auto &) { ++answers; };
         BedFacade::countQuietly({this, count});
@@ -408,14 +410,14 @@ private Q_SLOTS:
         QCOMPARE(Service::num(), 0);
     }
 
-    void looksUpInTheBackground()
+    void backgroundCallsShowNoErrors()
     {
-        raw = "no answer";
+        rawReply = "no answer";
         int alerts = 0, failures = 0;
         const auto count = connect(Service::dispatcher(), &Service::serviceError, this,
                                    [&](const Fault &, bool alert) { alerts += alert; });
         {
-            const Background background({this, [&](const Fault &) { ++failures; }});
+            const BackgroundScope background({this, [&](const Fault &) { ++failures; }});
             BedFacade::listBeds({2, 9}, {});
         }
         QCOMPARE(Service::num(), 0);
@@ -425,7 +427,7 @@ private Q_SLOTS:
     }
 
     // Nobody wrote a callback for it, neither for what was sent first nor for what followed.
-    void changesFailToTheirAction()
+    void unhandledFailureReachesItsAction()
     {
         QStringList told;
         const auto notices =
@@ -437,11 +439,11 @@ private Q_SLOTS:
             disconnect(notices);
         });
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
-            raw = server.requests > 1 ? "no answer" : "";
+            rawReply = server.requestCount > 1 ? "no answer" : "";
             return answer(head, body);
         };
         {
-            const OnBehalf action({this, [&](const Fault &fault) { failed << fault.operation; }});
+            const ActionScope action({this, [&](const Fault &fault) { failed << fault.operation; }});
             BedFacade::makeBed({this, [] {
                                     BedFacade::makeBed();
                                     BedFacade::listBeds({2, 9}, {});
@@ -453,7 +455,7 @@ private Q_SLOTS:
         QCOMPARE(failed, QStringList("makeBed"));
     }
 
-    void endsWhatALoginAsked()
+    void logoutCancelsPendingCalls()
     {
         bool answered = false;
         std::optional<Fault> fault;
@@ -462,13 +464,13 @@ private Q_SLOTS:
         Service::clearChannelSet();
         QCOMPARE(Service::num(), 0);
         QTRY_VERIFY(fault);
-        QCOMPARE(fault->kind, Fault::Refused);
-        QTRY_COMPARE(server.requests, 1); // it may have been a save
+        QCOMPARE(fault->kind, Fault::NoSession);
+        QTRY_COMPARE(server.requestCount, 1); // it may have been a save
         QTest::qWait(50);
         QVERIFY(!answered);
     }
 
-    void keepsSecretsOutOfTheLog()
+    void passwordsAreNotLogged()
     {
         Bed bed;
         bed.name = "double";

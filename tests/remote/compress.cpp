@@ -17,7 +17,7 @@ class CompressTest : public QObject
     }
 
 private Q_SLOTS:
-    void makesTheSessionHeader()
+    void sessionHeaderIsEncoded()
     {
         QCOMPARE(SimpleBytesCompress::compressUtf8({}).toHex(), "789c030000000001");
         const QString text = QStringLiteral("旅客").repeated(10000);
@@ -27,7 +27,7 @@ private Q_SLOTS:
         QCOMPARE(SimpleBytesCompress::uncompress(bytes.chopped(10)), QByteArray());
     }
 
-    void unpacksAnswers()
+    void compressedRepliesAreUnpacked()
     {
         const auto zlib = SimpleBytesCompress::compress(QStringLiteral("<page/>"));
         auto answer = packed(zlib.sliced(2).chopped(4));

@@ -8,7 +8,7 @@ class EnvelopeTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void carriesACallAndItsAnswer()
+    void callAndReplySurviveRoundTrip()
     {
         RemotingMessage call;
         call.messageId = QStringLiteral("A1");
@@ -22,9 +22,9 @@ private Q_SLOTS:
         AcknowledgeMessage expected;
         expected.body = QVariant(QMetaType::fromType<QStringList>());
         const auto answer =
-            amf::unpack(amf::packAnswer(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
+            amf::unpack(amf::packReply(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
         QCOMPARE(answer.error, QString());
-        QVERIFY(!answer.isFault());
+        QVERIFY(!answer.isError());
         QCOMPARE(answer.target, "/1/onResult");
         const auto read = answer.message.value<AcknowledgeMessage>();
         QCOMPARE(read.correlationId, "A1");
@@ -34,13 +34,13 @@ private Q_SLOTS:
         ErrorMessage error;
         error.faultCode = QStringLiteral("Server.Processing");
         error.extendedData = {{"from", "VY"}};
-        const auto fault = amf::unpack(amf::packAnswer(request, QVariant::fromValue(error)));
-        QVERIFY(fault.isFault());
+        const auto fault = amf::unpack(amf::packReply(request, QVariant::fromValue(error)));
+        QVERIFY(fault.isError());
         QCOMPARE(fault.message.value<ErrorMessage>().faultCode, "Server.Processing");
         QCOMPARE(fault.message.value<ErrorMessage>().extendedData, error.extendedData);
     }
 
-    void readsPacketsAsServersWriteThem()
+    void serverPacketsAreParsed()
     {
         // One header with an unknown length, then an answer without its length.
         const auto packet = QByteArray::fromHex("0003 0001 0003616263 00 ffffffff 0200026869 0001") +

@@ -1,5 +1,5 @@
 #include "remote/http.h"
-#include "tiny_server.h"
+#include "fake_http_server.h"
 
 #include <QAbstractEventDispatcher>
 #include <QTest>
@@ -10,19 +10,19 @@ class HttpTest : public QObject
 {
     Q_OBJECT
 
-    TinyServer server;
+    FakeHttpServer server;
 
-    Http::Answer answerTo(const std::function<void(Http::Done)> &ask)
+    Http::Response waitForResponse(const std::function<void(Http::Done)> &ask)
     {
-        std::optional<Http::Answer> result;
-        ask({this, [&](const Http::Answer &answer) { result = answer; }});
+        std::optional<Http::Response> result;
+        ask({this, [&](const Http::Response &answer) { result = answer; }});
         [&] { QVERIFY2(!result, "answers come later"); }();
         [&] { QTRY_VERIFY(result); }();
-        return result.value_or(Http::Answer());
+        return result.value_or(Http::Response());
     }
 
 private Q_SLOTS:
-    void init() { server.requests = 0; }
+    void init() { server.requestCount = 0; }
 
     void postsFormsAndFiles()
     {
@@ -30,9 +30,9 @@ private Q_SLOTS:
         server.answer = [&](const QByteArray &h, const QByteArray &b) {
             head = h;
             body = b;
-            return TinyServer::page("登录");
+            return FakeHttpServer::response("登录");
         };
-        const auto form = answerTo([&](auto done) {
+        const auto form = waitForResponse([&](auto done) {
             Http::postForm(server.url("login"), {{"user", "a&b=c d"}, {"密", "+"}}, done, {.headers = {{"X-Y", "z"}}});
         });
         QVERIFY(form);
@@ -41,7 +41,7 @@ private Q_SLOTS:
         QVERIFY(head.startsWith("POST /login ") && head.contains("X-Y: z"));
 
         const auto file =
-            answerTo([&](auto done) { Http::postFile(server.url("f"), "a\".png", "----mivo\r\n", done); });
+            waitForResponse([&](auto done) { Http::postFile(server.url("f"), "a\".png", "----mivo\r\n", done); });
         QVERIFY(file);
         const auto boundary = head.mid(head.indexOf("boundary=") + 9).split('\r').first();
         QCOMPARE(boundary, "----mivox");
@@ -49,65 +49,65 @@ private Q_SLOTS:
                 body.endsWith("\r\n\r\n----mivo\r\n\r\n--" + boundary + "--\r\n"));
     }
 
-    void tellsWhatWentWrong_data()
+    void failuresAreReported_data()
     {
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<int>("status");
         QTest::addRow("no answer") << QByteArray() << 0;
         QTest::addRow("closed") << QByteArray("") << 0;
-        QTest::addRow("status") << TinyServer::page("sorry", "500 Failed") << 500;
+        QTest::addRow("status") << FakeHttpServer::response("sorry", "500 Failed") << 500;
         QTest::addRow("cut off") << QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc") << 200;
     }
-    void tellsWhatWentWrong()
+    void failuresAreReported()
     {
         QFETCH(QByteArray, answer);
         server.answer = [&](const QByteArray &, const QByteArray &) { return answer; };
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // which the log tells
-        const auto result = answerTo([&](auto done) {
+        const auto result = waitForResponse([&](auto done) {
             Http::postForm(server.url("x?pw=1"), {{"amount", "9"}}, done, {.timeout = 300ms});
         });
         QVERIFY(!result);
         QVERIFY(result.error.contains(server.url("x")) && !result.error.contains("pw"));
         QCOMPARE(result.timedOut, answer.isNull());
         QTEST(result.status, "status");
-        QCOMPARE(server.requests, 1); // never sent twice
+        QCOMPARE(server.requestCount, 1); // never sent twice
     }
 
-    void forgetsItsCookies()
+    void cookiesAreCleared()
     {
         QByteArray head;
         server.answer = [&](const QByteArray &h, const QByteArray &) {
             head = h;
-            return TinyServer::page("", "200 OK", "Set-Cookie: JSESSIONID=7\r\n");
+            return FakeHttpServer::response("", "200 OK", "Set-Cookie: JSESSIONID=7\r\n");
         };
-        const auto ask = [&] { answerTo([&](auto done) { Http::get(server.url(""), done); }); };
+        const auto ask = [&] { waitForResponse([&](auto done) { Http::get(server.url(""), done); }); };
         ask();
         ask();
         QVERIFY(head.contains("JSESSIONID=7"));
-        Http::forgetCookies();
+        Http::clearCookies();
         ask();
         QVERIFY(!head.contains("JSESSIONID"));
     }
 
     // Timers would hold their memory until a time is up that nobody waits for.
-    void anAnswerLeavesNoTimerBehind()
+    void responseStopsItsTimer()
     {
-        server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(""); };
+        server.answer = [](const QByteArray &, const QByteArray &) { return FakeHttpServer::response(""); };
         const auto *waits = QAbstractEventDispatcher::instance();
         const auto before = waits->children().size();
         for (int i = 0; i < 3; ++i)
-            answerTo([&](auto done) { Http::get(server.url(""), done, {.timeout = 1min}); });
+            waitForResponse([&](auto done) { Http::get(server.url(""), done, {.timeout = 1min}); });
         QCOMPARE(waits->children().size(), before);
     }
 
-    void endsWithoutAnswer()
+    void closedTransferGivesNoResponse()
     {
         server.answer = [](const QByteArray &, const QByteArray &) { return QByteArray(); };
         bool answered = false;
         auto transfer =
-            Http::get(server.url(""), {this, [&](const Http::Answer &) { answered = true; }}, {.timeout = 1s});
-        QTRY_COMPARE(server.requests, 1);
-        transfer.close();
+            Http::get(server.url(""), {this, [&](const Http::Response &) { answered = true; }}, {.timeout = 1s});
+        QTRY_COMPARE(server.requestCount, 1);
+        transfer.abort();
         QTest::qWait(1100);
         QVERIFY(!answered);
     }

@@ -9,7 +9,7 @@ class RemoteConnTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void readsOverridesWhenTheEndpointChanges()
+    void endpointChangeReloadsOverrides()
     {
         using namespace RemoteConn;
         url = QStringLiteral("http://hotel/");
@@ -36,7 +36,7 @@ private Q_SLOTS:
         QCOMPARE(table["rate"].requestTimeout, 12);
     }
 
-    void saysWhatAFaultIs_data()
+    void faultIsClassified_data()
     {
         QTest::addColumn<QString>("string");
         QTest::addColumn<QString>("detail");
@@ -69,7 +69,7 @@ private Q_SLOTS:
                                        << "http://g/dodurozuzo/messagebroker/amf"
                                        << "C" << Language::text("zuv_memberserver_unable_connect");
     }
-    void saysWhatAFaultIs()
+    void faultIsClassified()
     {
         QFETCH(QString, string);
         QFETCH(QString, detail);

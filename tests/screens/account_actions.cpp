@@ -1,13 +1,13 @@
 #include "screens/cashier/payments/account_actions.h"
 
 #include "base/text/language.h"
+#include "code_fixtures.h"
 #include "local/store/storage.h"
-#include "own_codes.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/opened.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/oc_container.h"
 
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -38,15 +38,15 @@ class AccountActionsTest : public QObject
         line.closeId = closeId;
         return line;
     }
-    static bool has(const FolioView &view, const char *actions)
+    static bool offersActions(const FolioView &view, const char *actions)
     {
-        const auto usable = ::usable(accountActions(), view);
+        const auto usable = ::enabledActions(accountActions(), view);
         const auto wanted = QString(actions).split(' ');
         return std::all_of(wanted.begin(), wanted.end(), [&](const QString &name) { return usable.contains(name); });
     }
-    static bool lacks(const FolioView &view, const char *actions)
+    static bool hidesActions(const FolioView &view, const char *actions)
     {
-        const auto usable = ::usable(accountActions(), view);
+        const auto usable = ::enabledActions(accountActions(), view);
         const auto unwanted = QString(actions).split(' ');
         return std::none_of(unwanted.begin(), unwanted.end(),
                             [&](const QString &name) { return usable.contains(name); });
@@ -60,54 +60,54 @@ private Q_SLOTS:
         // The screen's own.
         QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
         for (const auto &action : accountActions()) {
-            QVERIFY2(Language::has(action.caption), action.caption);
+            QVERIFY2(Language::hasText(action.caption), action.caption);
             const auto key = action.keys.toString();
             QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
             keys << key;
         }
     }
 
-    void theStayDecides()
+    void actionsFollowStateOfStay()
     {
         const char *changes = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
-        QVERIFY(has(view("I"), changes));
-        QVERIFY(has(view("I"), "suspend print_bills invoice daily_roomrate folio_back"));
+        QVERIFY(offersActions(view("I"), changes));
+        QVERIFY(offersActions(view("I"), "suspend print_bills invoice daily_roomrate folio_back"));
 
         auto old = view("O");
         old.stay.msType = "history";
-        old.history = true;
-        QVERIFY(lacks(old, changes));
-        QVERIFY(has(old, "print_bills folio_back"));
-        QVERIFY(lacks(view("O", "H"), changes)); // a closed house account
-        QVERIFY(has(view("I", "H"), "folio_post settle_room"));
-        QVERIFY(lacks(FolioView(), changes));
-        QVERIFY(lacks(FolioView(), "print_bills invoice"));
-        QVERIFY2(has(view("O"), "folio_post settle_room"), "a late charge");
+        old.isHistory = true;
+        QVERIFY(hidesActions(old, changes));
+        QVERIFY(offersActions(old, "print_bills folio_back"));
+        QVERIFY(hidesActions(view("O", "H"), changes)); // a closed house account
+        QVERIFY(offersActions(view("I", "H"), "folio_post settle_room"));
+        QVERIFY(hidesActions(FolioView(), changes));
+        QVERIFY(hidesActions(FolioView(), "print_bills invoice"));
+        QVERIFY2(offersActions(view("O"), "folio_post settle_room"), "a late charge");
 
         // Nobody checks out who has left, or never came, and owes nothing.
         auto waited = view("R");
         waited.isEmpty = true;
-        QVERIFY(lacks(waited, "settle_room"));
+        QVERIFY(hidesActions(waited, "settle_room"));
         auto gone = view("O");
         gone.isEmpty = true;
         gone.stay.masterLinkList = {view("O").stay};
-        QVERIFY(lacks(gone, "settle_room scan_pay"));
-        gone.openLines = false;
-        QVERIFY(lacks(gone, "scan_pay"));
-        gone.openLines = true;
-        gone.thisRoom = false;
-        QVERIFY(lacks(gone, "settle_linked settle_rooms"));
+        QVERIFY(hidesActions(gone, "settle_room scan_pay"));
+        gone.onlyOpenLines = false;
+        QVERIFY(hidesActions(gone, "scan_pay"));
+        gone.onlyOpenLines = true;
+        gone.onlyThisRoom = false;
+        QVERIFY(hidesActions(gone, "settle_linked settle_rooms"));
         gone.stay.masterLinkList << view("I").stay;
-        QVERIFY(has(gone, "settle_linked settle_rooms"));
+        QVERIFY(offersActions(gone, "settle_linked settle_rooms"));
         // One of several linked rooms and all of them are settled each in its own view, and the other view says so.
         auto linked = view("I");
         linked.stay.masterLinkList = {view("I").stay};
         for (const bool thisRoom : {true, false}) {
-            linked.thisRoom = thisRoom;
-            QVERIFY(has(linked, "settle_room settle_linked settle_rooms"));
+            linked.onlyThisRoom = thisRoom;
+            QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
             const auto refusal = [&](const char *caption) {
                 const auto named = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
-                return std::ranges::find_if(accountActions(), named)->refusal(linked);
+                return std::ranges::find_if(accountActions(), named)->refusalReason(linked);
             };
             QCOMPARE(refusal("settle_room"), thisRoom ? "" : "settle_this_room");
             QCOMPARE(refusal("settle_linked"), thisRoom ? "settle_all_linked" : "");
@@ -116,17 +116,17 @@ private Q_SLOTS:
         auto reservation = view("R");
         reservation.stay.masterBase.rsvId = 10001;
         reservation.stay.masterLinkList.resize(1);
-        QVERIFY(lacks(reservation, "suspend folio_room_charge"));
-        QVERIFY(has(reservation, "settle_room settle_linked"));
+        QVERIFY(hidesActions(reservation, "suspend folio_room_charge"));
+        QVERIFY(offersActions(reservation, "settle_room settle_linked"));
 
         auto marketplace = view("I");
-        QVERIFY(lacks(marketplace, "marketplace_settle"));
+        QVERIFY(hidesActions(marketplace, "marketplace_settle"));
         marketplace.stay.masterSub.webClass = "TAOBAO_FACE";
-        QVERIFY(has(marketplace, "marketplace_settle settle_room"));
+        QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
     }
 
     // Enter sends away one guest who leaves early, and nobody with them.
-    void whoLeavesAlone()
+    void singleGuestIsDetected()
     {
         const auto alone = view("I");
         auto coGuest = alone, couple = alone, linked = alone, other = alone;
@@ -134,65 +134,66 @@ private Q_SLOTS:
         couple.stay.masterLiveList = {coGuest.stay};
         other.stay.masterBase.id = other.stay.masterBase.masterId = 10003;
         linked.stay.masterLinkList = {other.stay};
-        QVERIFY(alone.isOneGuest({10001}));
-        QVERIFY(linked.isOneGuest({10003}));
-        QVERIFY(!linked.isOneGuest({10001, 10003}));
-        QVERIFY(!couple.isOneGuest({10001}));
-        QVERIFY2(!coGuest.isOneGuest({10002}), "the room leaves with them");
-        QVERIFY(!view("I", "H").isOneGuest({10001}));
+        QVERIFY(alone.isSingleGuest({10001}));
+        QVERIFY(linked.isSingleGuest({10003}));
+        QVERIFY(!linked.isSingleGuest({10001, 10003}));
+        QVERIFY(!couple.isSingleGuest({10001}));
+        QVERIFY2(!coGuest.isSingleGuest({10002}), "the room leaves with them");
+        QVERIFY(!view("I", "H").isSingleGuest({10001}));
     }
 
-    void theChosenLinesDecide()
+    void actionsFollowSelectedLines()
     {
         const char *aboutLines = "settle_lines folio_transfer folio_split folio_reverse";
         auto now = view("I");
-        QVERIFY(lacks(now, aboutLines));
-        now.chosen = {line("2020", "20")};
-        QVERIFY(has(now, aboutLines));
-        now.openLines = false; // also among those that are settled
-        QVERIFY(has(now, "folio_reverse"));
-        now.openLines = true;
-        now.chosen[0].closeId = 77;
-        QVERIFY(lacks(now, "folio_reverse"));
-        now.chosen = {line("2020", "20"), line("1000", "10")};
-        QVERIFY(has(now, "settle_lines folio_transfer"));
-        QVERIFY(lacks(now, "folio_reverse folio_split"));
-        now.openLines = false;
-        QVERIFY(lacks(now, aboutLines));
-        QVERIFY(lacks(now, "settle_room scan_pay marketplace_settle"));
-        now.thisRoom = false;
-        QVERIFY(lacks(now, "folio_post folio_adjust"));
+        QVERIFY(hidesActions(now, aboutLines));
+        now.selectedLines = {line("2020", "20")};
+        QVERIFY(offersActions(now, aboutLines));
+        now.onlyOpenLines = false; // also among those that are settled
+        QVERIFY(offersActions(now, "folio_reverse"));
+        now.onlyOpenLines = true;
+        now.selectedLines[0].closeId = 77;
+        QVERIFY(hidesActions(now, "folio_reverse"));
+        now.selectedLines = {line("2020", "20"), line("1000", "10")};
+        QVERIFY(offersActions(now, "settle_lines folio_transfer"));
+        QVERIFY(hidesActions(now, "folio_reverse folio_split"));
+        now.onlyOpenLines = false;
+        QVERIFY(hidesActions(now, aboutLines));
+        QVERIFY(hidesActions(now, "settle_room scan_pay marketplace_settle"));
+        now.onlyThisRoom = false;
+        QVERIFY(hidesActions(now, "folio_post folio_adjust"));
 
         // Only one settlement is taken back at a time.
         for (int i = 0; i < 2; ++i) {
-            now.chosen[i].closeFlag = "B";
-            now.chosen[i].closeId = 77;
+            now.selectedLines[i].closeFlag = "B";
+            now.selectedLines[i].closeId = 77;
         }
-        QVERIFY(has(now, "settle_back"));
-        now.chosen[1].closeId = 78;
-        QVERIFY(lacks(now, "settle_back"));
+        QVERIFY(offersActions(now, "settle_back"));
+        now.selectedLines[1].closeId = 78;
+        QVERIFY(hidesActions(now, "settle_back"));
     }
 
     // Cash before the arrival, in house and at the departure, where another code may give it back.
-    void eachStageIsPaidByItsCode()
+    void cashCodeFollowsStage()
     {
         const auto cash = [](const char *code, const char *tag, const char *posting = "") {
-            addCode<CodeTransaction>({{"code", code},
-                                      {"codeTag", tag},
-                                      {"catPosting", posting},
-                                      {"arrangeCode", "98"},
-                                      {"isShow", "T"},
-                                      {"appScope", "F"}});
+            insertCode<CodeTransaction>({{"code", code},
+                                         {"codeTag", tag},
+                                         {"catPosting", posting},
+                                         {"arrangeCode", "98"},
+                                         {"isShow", "T"},
+                                         {"appScope", "F"}});
         };
-        const auto paidBy = [](PaymentForm::Use use, double amount, bool guestsLeave = false, bool isReserved = false) {
+        const auto paidBy = [](PaymentForm::Purpose use, double amount, bool guestsLeave = false,
+                               bool isReserved = false) {
             PaymentForm payment;
-            payment.guestsLeave = guestsLeave;
-            payment.setReserved(isReserved);
-            payment.begin(use, amount);
-            return payment.code().code;
+            payment.isCheckOut = guestsLeave;
+            payment.setBeforeArrival(isReserved);
+            payment.startPayment(use, amount);
+            return payment.paymentCode().code;
         };
-        const auto clean = qScopeGuard([] { dropCodes(); });
-        addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        const auto clean = qScopeGuard([] { clearCodeTables(); });
+        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         for (const bool isRefund : {false, true}) {
             cash("9003", "3000", isRefund ? "RF" : "");
             QCOMPARE(paidBy(PaymentForm::Deposit, 300), "");
@@ -206,29 +207,29 @@ private Q_SLOTS:
             QCOMPARE(paidBy(PaymentForm::Deposit, 300), "9002");
             QCOMPARE(paidBy(PaymentForm::Deposit, 300, false, true), "9001");
             QCOMPARE(paidBy(PaymentForm::Settlement, 300, false, true), "9002");
-            dropCodes();
-            addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+            clearCodeTables();
+            insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         }
     }
 
     // What was typed for one kind goes along to the other, but for an amount that would be given back there.
-    void anotherKindOfDepositIsNoRefund()
+    void changingDepositTypeClearsRefundAmount()
     {
-        PaymentForm payment(FormLayout::wide, PaymentForm::Shared);
+        PaymentForm payment(FormLayout::wide, PaymentForm::WithVoucher);
         auto *amount = payment.findChild<NumericTextinput *>();
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
-            payment.begin(PaymentForm::Hold);
+            payment.startPayment(PaymentForm::Hold);
             amount->setValue(typed);
-            payment.enter(false);
+            payment.setInAuth(false);
             QCOMPARE(payment.amount(), Money(expected));
         }
     }
 
     // A part is paid, and the hands press on.
-    void aLateEnterTakesNothingOfTheRest()
+    void lateEnterDoesNotPayRemainder()
     {
-        const auto restore = qScopeGuard([breath = TypedAhead::breath] { TypedAhead::breath = breath; });
-        TypedAhead::breath = std::chrono::hours(1);
+        const auto restore = qScopeGuard([breath = TypeAhead::typingPause] { TypeAhead::typingPause = breath; });
+        TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
         auto *payment = new PaymentForm;
         auto *take = new QPushButton;
@@ -238,13 +239,13 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         int taken = 0;
         connect(take, &QPushButton::clicked, &window, [&] { ++taken; });
-        payment->begin(PaymentForm::Settlement, 158);
-        payment->focusRest();
+        payment->startPayment(PaymentForm::Settlement, 158);
+        payment->focusAmountIgnoringEnter();
         for (const int expected : {0, 1}) {
             for (int i = 0; i < 2; ++i)
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
             QCOMPARE(taken, expected);
-            TypedAhead::breath = {};
+            TypeAhead::typingPause = {};
         }
     }
 };

@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 
@@ -15,9 +15,9 @@ class AuditStepsTest : public QObject
     std::unique_ptr<QWidget> step;
 
     // For the first of those who haven't come.
-    QPushButton *noShow()
+    QPushButton *noShowButton()
     {
-        step.reset(makeAuditStep("arrivals", {}));
+        step.reset(createAuditStepPage("arrivals", {}));
         step->show();
         auto *guests = step->findChild<Grid *>();
         if (!QTest::qWaitFor([guests] { return guests->model()->rowCount() > 0; }, 60000))
@@ -30,29 +30,29 @@ class AuditStepsTest : public QObject
 
 private Q_SLOTS:
     // Right after the day was closed the same list has tonight's guests.
-    void nobodyIsLateBeforeNoon()
+    void arrivalsAreNotLateBeforeNoon()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         for (const int day : {1, -1}) { // whatever hour it is
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
-            const auto *button = noShow();
+            const auto *button = noShowButton();
             QVERIFY(button);
             QCOMPARE(button->isEnabled(), day < 0);
         }
         step.reset();
     }
 
-    void enterAloneGivesUpNobodyWhoIsStillExpected()
+    void enterDoesNotCancelHeldReservation()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
         for (const auto &[heldUntil, standard] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
             hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
-            auto *button = noShow();
+            auto *button = noShowButton();
             QVERIFY(button);
             button->click();
             const auto *question = step->findChild<TheAlert *>();

@@ -1,7 +1,7 @@
 #include "app/window/module_area.h"
 #include "hotel/shared/constants.h"
 #include "local/store/key_value_store.h"
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 #include "screens/cashier/bills/bill_viewer_client.h"
 #include "screens/cashier/bills/list_bill_file.h"
 #include "screens/cashier/bills/print_bills.h"
@@ -18,7 +18,7 @@ class BillScreensTest : public QObject
     QTemporaryDir folder;
 
 private Q_SLOTS:
-    void printingAtOnceLeadsBackUnlessItFails_data()
+    void directPrintReturnsUnlessItFails_data()
     {
         QTest::addColumn<QString>("from");
         QTest::addColumn<bool>("canPrint");
@@ -26,11 +26,11 @@ private Q_SLOTS:
         QTest::addRow("from home") << "" << true;
         QTest::addRow("without a printer") << "stay" << false;
     }
-    void printingAtOnceLeadsBackUnlessItFails()
+    void directPrintReturnsUnlessItFails()
     {
         QFETCH(QString, from);
         QFETCH(bool, canPrint);
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::FLASHPRINT, "N");
         const auto file = folder.filePath(canPrint ? "printed.pdf" : "missing/printed.pdf");
@@ -43,7 +43,7 @@ private Q_SLOTS:
         form.billCode = "201";
         form.billDataId = "10006";
         form.immediatelyPrint = true;
-        BillUtil::show(form);
+        BillUtil::openViewer(form);
         if (canPrint) {
             QTRY_VERIFY(QFileInfo(file).size() > 1000);
             QCOMPARE(area.currentKey(), from);
@@ -61,11 +61,11 @@ private Q_SLOTS:
         const QStringList stay{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
         for (const auto &name : stay + QStringList{"i_999999.pdf", "i_5.doc"})
             QVERIFY(QFile(copies.filePath(name)).open(QFile::WriteOnly));
-        deletePreviews(1'600'000);
+        deleteOldPreviews(1'600'000);
         for (const auto &name : stay)
             QVERIFY2(copies.exists(name), qPrintable(name));
         QVERIFY(!copies.exists("i_999999.pdf") && !copies.exists("i_5.doc"));
-        deletePreviews();
+        deleteOldPreviews();
         QVERIFY(!copies.exists("i_9000000.pdf"));
     }
 };

@@ -3,10 +3,10 @@
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
-#include "own_codes.h"
-#include "peers/open_devices.h"
-#include "peers/open_hotel.h"
+#include "code_fixtures.h"
+#include "hotel/calls/pending_request.h"
+#include "peers/device_fixture.h"
+#include "peers/hotel_fixture.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -32,32 +32,35 @@ class BreakfastTest : public QObject
                 return button;
         return nullptr;
     }
-    QString sign() const
+    QString statusText() const
     {
         for (auto *label : station->findChildren<QLabel *>())
             if (label->property("look").toString().startsWith("sign"))
                 return label->text();
         return {};
     }
-    void lay(const QString &lock) { devices->tell("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock); }
-    // Until the reader has seen that it is gone.
-    void takeAway()
+    void placeCard(const QString &lock)
     {
-        lay({});
-        const auto asked = devices->received.size();
-        QTRY_VERIFY(devices->received.size() > asked + 1);
+        devices->setSimulatedState("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock);
     }
-    int eaten() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
-    int posted() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
+    // Until the reader has seen that it is gone.
+    void removeCard()
+    {
+        placeCard({});
+        const auto asked = devices->receivedCommands.size();
+        QTRY_VERIFY(devices->receivedCommands.size() > asked + 1);
+    }
+    int mealCount() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
+    int postedMealCount() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
 
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
-        devices = openDevices(folder.filePath("prints"), "fserver_doorcard");
-        DeviceChannel::pause = std::chrono::milliseconds(1);
-        MealCardReader::second = std::chrono::milliseconds(5);
-        PackagesBlendClient::longestWait = std::chrono::minutes(1); // a busy machine may take longer than the hotel
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        devices = startDevices(folder.filePath("prints"), "fserver_doorcard");
+        DeviceChannel::commandInterval = std::chrono::milliseconds(1);
+        MealCardReader::secondDuration = std::chrono::milliseconds(5);
+        PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // a busy machine may take longer than the hotel
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");
         PosBfStation place;
@@ -68,124 +71,125 @@ private Q_SLOTS:
         station = new PackagesBlendClient;
         Column{{station, 1}}.attachTo(&window);
         window.show();
-        QTRY_COMPARE(sign(), Language::text("meal_welcome"));
+        QTRY_COMPARE(statusText(), Language::text("meal_welcome"));
         button(station, "vuz_cycle_readcard")->click();
     }
 
-    void twoHundredCards()
+    void twoHundredCardsAreRead()
     {
         QMap<QString, int> left; // by room
         for (const auto &meal : hotel->store.rows("select rmno, quantity from meal_today"))
             left[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
         const auto taken = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
         QVERIFY(left.size() > 10 && taken.size() > left.size());
-        const int before = posted();
+        const int before = postedMealCount();
         int expected = 0, paid = 0;
         for (int guest = 0; guest < 200; ++guest) {
             if (guest % 10 == 9) { // a key from elsewhere
-                lay("77" + QString::number(guest));
-                QTRY_VERIFY(sign().contains(Language::text("no_room_no")));
+                placeCard("77" + QString::number(guest));
+                QTRY_VERIFY(statusText().contains(Language::text("no_room_no")));
                 continue;
             }
             const auto room = value(taken[guest * 7 % taken.size()], "rmno").toString();
-            lay("0" + room);
+            placeCard("0" + room);
             if (left[room] > 0) {
                 const auto answer = LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --left[room]);
-                QTRY_COMPARE(sign(), answer);
+                QTRY_COMPARE(statusText(), answer);
                 ++expected;
             } else {
                 // One in five pays for it.
                 const bool pays = guest % 5 == 0;
                 QPushButton *answer = nullptr;
                 QTRY_VERIFY(answer = button(&window, pays ? "yesLabel" : "noLabel"));
-                QVERIFY(sign().startsWith(room));
-                lay("0" + value(taken[0], "rmno").toString()); // the next one doesn't wait
+                QVERIFY(statusText().startsWith(room));
+                placeCard("0" + value(taken[0], "rmno").toString()); // the next one doesn't wait
                 QTest::qWait(20);
-                lay("0" + room);
+                placeCard("0" + room);
                 answer->click();
-                QTRY_VERIFY(sign().startsWith(room) && sign().contains(pays ? "✓" : "✗"));
+                QTRY_VERIFY(statusText().startsWith(room) && statusText().contains(pays ? "✓" : "✗"));
                 paid += pays;
             }
-            QCOMPARE(eaten(), expected);
-            QCOMPARE(posted() - before, paid);
+            QCOMPARE(mealCount(), expected);
+            QCOMPARE(postedMealCount() - before, paid);
             if (guest % 25 == 0) { // it is left there
                 QTest::qWait(60);
-                QCOMPARE(eaten(), expected);
+                QCOMPARE(mealCount(), expected);
             }
         }
         QVERIFY(expected > 10 && paid > 5);
     }
 
     // What the hotel did although its answer was lost counts once.
-    void aLostAnswer()
+    void lostReplyCountsMealOnce()
     {
         hotel->store.run("delete from pos_bf_cost");
         const auto room =
             hotel->store.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
-        lay({});
-        trouble(*hotel, "readDoorcardMapbyLockNo", "cut");
-        trouble(*hotel, "breakFastUsed", "cut");
-        lay("0" + room);
-        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
-        QCOMPARE(eaten(), 1);
-        takeAway();
-        lay("0" + room); // the other guest of the room
-        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
-        QCOMPARE(eaten(), 2);
+        placeCard({});
+        simulateFailure(*hotel, "readDoorcardMapbyLockNo", "cut");
+        simulateFailure(*hotel, "breakFastUsed", "cut");
+        placeCard("0" + room);
+        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
+        QCOMPARE(mealCount(), 1);
+        removeCard();
+        placeCard("0" + room); // the other guest of the room
+        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+        QCOMPARE(mealCount(), 2);
     }
 
     // The sign doesn't go on saying that the guest has eaten.
-    void aMealIsTakenBack()
+    void undoneMealClearsStatus()
     {
-        const auto room = sign().section(u' ', 0, 0);
+        const auto room = statusText().section(u' ', 0, 0);
         QPushButton *takeBack = nullptr, *yes = nullptr;
         QTRY_VERIFY((takeBack = button(station, "meal_take_back")) && takeBack->isEnabled());
         takeBack->click();
         QTRY_VERIFY(yes = button(&window, "yesLabel"));
         yes->click();
-        QTRY_COMPARE(sign(), Language::text("meal_welcome"));
-        takeAway();
-        lay("0" + room);
-        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+        QTRY_COMPARE(statusText(), Language::text("meal_welcome"));
+        removeCard();
+        placeCard("0" + room);
+        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
     }
 
-    void theRoomGoesWithItsCard()
+    void removedCardClearsRoom()
     {
         auto *field = station->findChild<QLineEdit *>();
-        QCOMPARE(field->text(), sign().section(u' ', 0, 0));
-        lay({});
+        QCOMPARE(field->text(), statusText().section(u' ', 0, 0));
+        placeCard({});
         QTRY_COMPARE(field->text(), "");
         QTest::keyClicks(field, "20"); // whoever comes without one
-        takeAway();
+        removeCard();
         QCOMPARE(field->text(), "20");
         QTest::keyClicks(field, "\b\b");
     }
 
     // It was just read once more when the reading was stopped, and lies there when it goes on.
-    void theCardIsStillThere()
+    void cardLeftOnReaderIsNotReadAgain()
     {
-        lay("0" +
+        placeCard(
+            "0" +
             hotel->store.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'").toString());
-        const int before = eaten();
-        QTRY_COMPARE(eaten(), before + 1);
-        const auto asked = devices->received.size();
-        devices->tell("206", "slow");
-        QTRY_VERIFY(devices->received.size() > asked);
+        const int before = mealCount();
+        QTRY_COMPARE(mealCount(), before + 1);
+        const auto asked = devices->receivedCommands.size();
+        devices->setSimulatedState("206", "slow");
+        QTRY_VERIFY(devices->receivedCommands.size() > asked);
         button(station, "vuz_stop")->click();
-        devices->tell("206", "done");
+        devices->setSimulatedState("206", "done");
         QTest::qWait(200);
         button(station, "vuz_cycle_readcard")->click();
         QTest::qWait(200);
         QVERIFY(!button(&window, "noLabel"));
-        QCOMPARE(eaten(), before + 1);
+        QCOMPARE(mealCount(), before + 1);
     }
 
     // A guest was told to ask again. What never got there is eaten now, and what did counts once.
-    void aLostRequest()
+    void lostRequestIsRepeated()
     {
         const auto meal = hotel->store.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
         const auto room = value(meal, "rmno").toString();
-        Underway lost;
+        PendingRequest lost;
         lost.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
         lost.key = "earlier";
         lost.what = QVariantMap{
@@ -194,27 +198,28 @@ private Q_SLOTS:
         lost.sentAt = QDateTime::currentDateTime().addSecs(-600);
         lost.until = QDateTime::currentDateTime().addSecs(-60);
         lost.program = QCoreApplication::applicationPid();
-        lost.keep();
-        const int before = eaten();
-        takeAway();
-        lay("0" + room);
-        const auto mayEat = [&] { return sign().startsWith(room) && sign().contains("✓"); };
+        lost.save();
+        const int before = mealCount();
+        removeCard();
+        placeCard("0" + room);
+        const auto mayEat = [&] { return statusText().startsWith(room) && statusText().contains("✓"); };
         QTRY_VERIFY(mayEat());
-        QCOMPARE(eaten(), before + 1);
+        QCOMPARE(mealCount(), before + 1);
 
         lost.last = 0;
-        lost.keep();
-        takeAway();
-        lay("0" + room);
-        QTRY_VERIFY(!Underway::of(lost.subject));
+        lost.save();
+        removeCard();
+        placeCard("0" + room);
+        QTRY_VERIFY(!PendingRequest::find(lost.subject));
         QTRY_VERIFY(mayEat());
-        QCOMPARE(eaten(), before + 1);
+        QCOMPARE(mealCount(), before + 1);
     }
 
-    void pointsComeFromTheGuestsOwnCard()
+    void pointsAreTakenFromGuestsCard()
     {
         QList<PointPayment> chosen;
-        askForPoints("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { chosen += payment; }}, {});
+        promptPointPayment("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { chosen += payment; }},
+                           {});
         auto *dialog = window.findChild<FormDialog *>();
         QVERIFY(dialog);
         for (const auto &[card, points] :
@@ -229,10 +234,10 @@ private Q_SLOTS:
         QCOMPARE(chosen[0].points, Num(20));
     }
 
-    void aReaderThatIsGone()
+    void missingReaderIsReported()
     {
         devices->close();
-        devices->tell("206", "close");
+        devices->setSimulatedState("206", "close");
         const auto says = [&](const QString &part) {
             return std::ranges::any_of(station->findChildren<QLabel *>(),
                                        [&](auto *label) { return label->isVisible() && label->text().contains(part); });

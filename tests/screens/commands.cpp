@@ -11,17 +11,17 @@ class CommandsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void eachLeadsSomewhere()
+    void everyCommandHasATarget()
     {
         QStringList known, keys;
         for (const auto &screen : screens())
             known << screen.key;
         QCOMPARE(QSet<QString>(known.begin(), known.end()).size(), known.size());
         for (const auto &command : commands()) {
-            const QString name = command.opens.screen;
-            QVERIFY2(command.page || command.window || known.contains(name), qPrintable(name));
-            if (command.place != Command::Elsewhere) {
-                QVERIFY2(Language::has(command.caption), qPrintable(name));
+            const QString name = command.target.screen;
+            QVERIFY2(command.webPageUrl || command.openWindow || known.contains(name), qPrintable(name));
+            if (command.menuPosition != Command::NotInMenu) {
+                QVERIFY2(Language::hasText(command.caption), qPrintable(name));
                 QVERIFY2(iconNames().contains(command.icon), qPrintable(name));
             }
             if (!command.keys.isEmpty()) {
@@ -32,18 +32,18 @@ private Q_SLOTS:
     }
 
     // A wider one makes the main window wider than the smallest desktop, whatever it shows then.
-    void eachScreenFits_data()
+    void everyScreenFitsSmallestDesktop_data()
     {
         QTest::addColumn<QString>("language");
         for (const auto *language : {"zh_CN", "zh_TW", "en_US", "ko_KR"})
             QTest::addRow("%s", language) << language;
     }
-    void eachScreenFits()
+    void everyScreenFitsSmallestDesktop()
     {
         QFETCH(QString, language);
         Language::setLocale(language);
         Theme::apply(*qApp);
-        connectWindows();
+        connectWindowHooks();
         const MiddleContent area(screens()); // has the buttons that lead to others
         for (const auto &screen : screens())
             if (screen.make) {

@@ -1,15 +1,15 @@
 #include "screens/checkin/one_page/guest_tiles.h"
 
 #include "app/window/notice_bar.h"
-#include "base/occasion.h"
 #include "base/text/language.h"
+#include "base/user_action.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "peers/open_devices.h"
-#include "peers/open_hotel.h"
+#include "peers/device_fixture.h"
+#include "peers/hotel_fixture.h"
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -26,7 +26,7 @@ class GuestTilesTest : public QObject
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     GuestTiles *tiles = nullptr;
-    QLineEdit *below = nullptr; // the next field of the form
+    QLineEdit *fieldBelow = nullptr; // the next field of the form
 
     const MasterGuest &guest(int index)
     {
@@ -40,7 +40,7 @@ class GuestTilesTest : public QObject
         for (auto *line : tiles->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
-                Occasion::begin();
+                UserAction::begin();
                 line->setFocus();
                 line->selectAll();
                 QTest::keyClicks(line, text);
@@ -49,14 +49,14 @@ class GuestTilesTest : public QObject
         QFAIL("nobody is typed in");
     }
     // The number of somebody who was here before.
-    QString returning() const
+    QString returningGuestsNumber() const
     {
         return hotel->store
             .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
                   "g.id_code = '01' order by g.id")
             .toString();
     }
-    static bool shows(const QString &text)
+    static bool showsText(const QString &text)
     {
         const auto widgets = QApplication::allWidgets();
         return std::any_of(widgets.begin(), widgets.end(), [&](QWidget *widget) {
@@ -80,11 +80,11 @@ class GuestTilesTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        hotel = openHotel(folder.path());
+        hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         QVERIFY(fetchCodes());
-        devices = openDevices(folder.filePath("prints"), "fserver_scan");
-        DeviceChannel::pause = std::chrono::milliseconds(20);
+        devices = startDevices(folder.filePath("prints"), "fserver_scan");
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         window.resize(1000, 300);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -94,20 +94,20 @@ private Q_SLOTS:
         stay = std::make_unique<ShownStay>();
         stay->replace(DataUtil::generateInitFMasterDto());
         tiles = new GuestTiles(*stay);
-        Column{tiles, below = new QLineEdit}.attachTo(&window);
+        Column{tiles, fieldBelow = new QLineEdit}.attachTo(&window);
         tiles->setPageValues();
         tiles->show();
-        below->show();
+        fieldBelow->show();
         tiles->focusFirst();
     }
     void cleanup()
     {
         delete tiles;
-        delete below;
+        delete fieldBelow;
     }
 
     // Who was shown leaves nothing that the next one waits for.
-    void aStayOpensAsQuicklyAtTheEndOfTheDay()
+    void openingStayStaysFast()
     {
         const auto open = [this](int stays) {
             const auto begun = std::clock();
@@ -121,10 +121,10 @@ private Q_SLOTS:
     }
 
     // Each lays theirs down as soon as the one before has it back, and photos take their time.
-    void documentsAndPhotosFindTheirGuests()
+    void documentsAndPhotosAreAssignedToTheirGuests()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::offered);
+        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(offered.size(), 1);
         QCOMPARE(guest(0).name, ""); // what lay there before is nobody's yet
         const std::pair<const char *, QRgb> people[] = {
@@ -147,7 +147,7 @@ private Q_SLOTS:
     }
 
     // A family lays theirs down, one after the other, whenever they were asked for.
-    void whoHasNoDocumentYetGetsTheNext_data()
+    void nextDocumentGoesToGuestWithoutOne_data()
     {
         QTest::addColumn<int>("askedBefore");
         QTest::addColumn<int>("askedEachTime");
@@ -155,7 +155,7 @@ private Q_SLOTS:
         QTest::addRow("all at once") << 3 << 0;
         QTest::addRow("each") << 0 << 1;
     }
-    void whoHasNoDocumentYetGetsTheNext()
+    void nextDocumentGoesToGuestWithoutOne()
     {
         QFETCH(int, askedBefore);
         QFETCH(int, askedEachTime);
@@ -174,19 +174,19 @@ private Q_SLOTS:
             ScannedGuest document;
             document.name = name;
             document.idNo = QString("P77%1").arg(name);
-            Q_EMIT scanner->scanned(document);
+            Q_EMIT scanner->documentScanned(document);
         }
         QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnCyBo");
     }
 
-    void aStrangersDocumentReplacesNobody()
+    void unknownDocumentReplacesNoGuest()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
         const auto lay = [&](const char *name) {
             ScannedGuest document;
             document.name = name;
             document.idNo = QString("P77%1").arg(name);
-            Q_EMIT scanner->scanned(document);
+            Q_EMIT scanner->documentScanned(document);
         };
         lay("Ann");
         lay("Dee");
@@ -225,11 +225,11 @@ private Q_SLOTS:
         QCOMPARE(guest(0).name, "沈若兰");
         QCOMPARE(guest(0).birth.date(), QDate(1988, 3, 12));
         QCOMPARE(guest(1).name, "");
-        QVERIFY(shows("金卡"));
+        QVERIFY(showsText("金卡"));
     }
 
     // Nobody sees it on this page, and the police are told, also when the hotel doesn't answer.
-    void aNumberTellsTheSexAndTheCountry()
+    void idNumberSetsSexAndCountry()
     {
         (*stay)->masterGuest.sex = "2";
         (*stay)->masterGuest.nation = "SE";
@@ -239,7 +239,7 @@ private Q_SLOTS:
     }
 
     // Of any country, and the police are told.
-    void aTypedPassportAsksForTheCountry()
+    void typedPassportRequiresCountry()
     {
         (*stay)->masterGuest.name = "Main";
         (*stay)->masterGuest.idCode = "02";
@@ -253,7 +253,7 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return isAllowed; }, 60000) && tiles->validate();
         };
         QVERIFY(!saves());
-        QVERIFY(shows(Language::text("choise_true_nation")));
+        QVERIFY(showsText(Language::text("choise_true_nation")));
         QTest::keyClicks(QApplication::focusWidget(), "SE");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(saves());
@@ -261,7 +261,7 @@ private Q_SLOTS:
     }
 
     // Nobody is asked who that is. What isn't seen is as with the main guest, who was another one at first.
-    void aNameIsMendedBesideATypedNumber()
+    void correctedNameKeepsGuest()
     {
         (*stay)->masterGuest.nation = "SE";
         tiles->addGuest();
@@ -279,7 +279,7 @@ private Q_SLOTS:
     }
 
     // Which of them is asked beside the form.
-    void severalMembersHaveANumber()
+    void ambiguousMemberNeedsSelection()
     {
         hotel->store.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
         hotel->store.run(
@@ -287,20 +287,20 @@ private Q_SLOTS:
         NoticeBar bar(&window);
         typeNumber("P7007");
         auto *next = QApplication::focusWidget();
-        QTRY_VERIFY(shows(Language::text("members_with_id_no")));
+        QTRY_VERIFY(showsText(Language::text("members_with_id_no")));
         QVERIFY(next->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
         typeNumber("P7008"); // it was a slip
-        QVERIFY(!shows(Language::text("members_with_id_no")));
+        QVERIFY(!showsText(Language::text("members_with_id_no")));
     }
 
     // Told in passing: the mobile number is being typed already.
-    void aGuestComesBack()
+    void returningGuestIsAnnounced()
     {
-        const auto left = returning();
+        const auto left = returningGuestsNumber();
         typeNumber(left);
         QTest::keyClicks(QApplication::focusWidget(), "138");
-        QTRY_VERIFY(shows(LanguageUtil::getMessage(Language::text("guest_was_here"), left)));
+        QTRY_VERIFY(showsText(LanguageUtil::getMessage(Language::text("guest_was_here"), left)));
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
         QCOMPARE(guest(0).mobile, "13800002222");
         QVERIFY(!guest(0).name.isEmpty());
@@ -310,9 +310,9 @@ private Q_SLOTS:
     }
 
     // A typed number is newer than that of the stay before.
-    void aTypedTelephoneStays()
+    void typedPhoneIsNotOverwritten()
     {
-        typeNumber(returning());
+        typeNumber(returningGuestsNumber());
         QTRY_VERIFY(!guest(0).mobile.isEmpty());
         const auto before = guest(0).mobile;
         typeNumber("990101198803121226"); // of somebody else
@@ -320,15 +320,15 @@ private Q_SLOTS:
         QVERIFY(guest(0).mobile != before);
         typeInto("cellphone", "13800002222");
         const auto name = guest(0).name;
-        typeNumber(returning());
+        typeNumber(returningGuestsNumber());
         QTRY_VERIFY(guest(0).name != name);
         QCOMPARE(guest(0).mobile, "13800002222");
     }
 
     // A slip in the number has brought somebody else.
-    void nothingStaysOfWhoWasMistaken()
+    void correctedNumberClearsWrongGuest()
     {
-        typeNumber(returning());
+        typeNumber(returningGuestsNumber());
         QTRY_VERIFY(!guest(0).mobile.isEmpty());
         typeNumber("P7654321");
         QVERIFY(!guest(0).mobile.isEmpty()); // who has another document only keeps their telephone
@@ -337,7 +337,7 @@ private Q_SLOTS:
         QCOMPARE(guest(0).idNo, "P7654321");
     }
 
-    void whoWasTypedComesBackWhenTheNumberWasASlip()
+    void correctedNumberRestoresTypedGuest()
     {
         typeInto("name", "Ben Berg");
         typeInto("cellphone", "13800002222");
@@ -349,14 +349,14 @@ private Q_SLOTS:
     }
 
     // A letter was wrong, or somebody else has come: asked once for each name, before anything is saved.
-    void anotherNameIsTypedOverAGuest()
+    void changedNameNeedsConfirmationOnce()
     {
         NoticeBar bar(&window);
         const QString number("990101198803121226");
         typeInto("name", "Ann Able");
         typeNumber(number);
         QTRY_COMPARE(guest(0).name, "沈若兰");
-        QVERIFY(shows(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
+        QVERIFY(showsText(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
         int allowed = 0;
         const auto confirm = [&](const char *answer = nullptr) {
             tiles->confirm({this, [&] { ++allowed; }});
@@ -379,12 +379,12 @@ private Q_SLOTS:
         // With a passport they may come without a number, but not unseen.
         (*stay)->masterGuest.idCode = "02";
         tiles->setPageValues();
-        QVERIFY(!tiles->validate() && shows(Language::text("dax_ID_No_not_null")));
+        QVERIFY(!tiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
         QVERIFY(tiles->validate());
     }
 
     // After a power failure the record is all that is left of what was read.
-    void whoSharesTheRoomStaysWhoTheyWere()
+    void restoredSharerKeepsIdentity()
     {
         auto parked = DataUtil::generateInitFMasterDto();
         parked.isTray = true;
@@ -403,7 +403,7 @@ private Q_SLOTS:
     }
 
     // Whoever reserved hasn't typed the number here.
-    void wishesAreNoChange()
+    void loadedPreferencesAreNotAnEdit()
     {
         const auto known = hotel->store
                                .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
@@ -429,19 +429,19 @@ private Q_SLOTS:
         tiles->confirm({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
         const auto warning = "blacklist" + guest(0).idNo;
-        QVERIFY(NoticeBar::says(warning));
+        QVERIFY(NoticeBar::hasNotice(warning));
         // Once the guest is here, only the wishes are of interest.
-        NoticeBar::takeBack(warning);
+        NoticeBar::removeNotice(warning);
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
         stay->replace(booked);
         tiles->setPageValues();
         QTRY_COMPARE(guest(0).interest, "quiet");
-        QVERIFY(!NoticeBar::says(warning));
+        QVERIFY(!NoticeBar::hasNotice(warning));
     }
 
     // The room of a tour waits for its guest, whose number may be typed first, and whose name is mended at last.
-    void whoComesInPlaceOfTheBooker()
+    void guestReplacesBooker()
     {
         auto booked = DataUtil::generateInitFMasterDto();
         booked.masterBase.id = 7;
@@ -462,7 +462,7 @@ private Q_SLOTS:
     }
 
     // A slip may be the number of a member, whose card and rate come with it.
-    void whoReservedKeepsTheirOwnCard()
+    void wrongNumberKeepsBookersCard()
     {
         for (const QString own : {"", "V80002"}) {
             auto booked = DataUtil::generateInitFMasterDto();
@@ -488,9 +488,9 @@ private Q_SLOTS:
     }
 
     // Nor does an answer take away the card that is being typed.
-    void aCardIsTypedMeanwhile()
+    void lateReplyKeepsTypedCard()
     {
-        typeNumber(returning());
+        typeNumber(returningGuestsNumber());
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QTest::keyClicks(QApplication::focusWidget(), "V8");
         QTRY_VERIFY(!guest(0).name.isEmpty());
@@ -498,19 +498,19 @@ private Q_SLOTS:
         QCOMPARE(static_cast<QLineEdit *>(QApplication::focusWidget())->text(), "V80001");
     }
 
-    void aNumberIsInTheHouseOnce()
+    void duplicateDocumentNumberIsRefused()
     {
         const auto taken =
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeNumber(taken.toString());
         // Told in passing, too.
-        QTRY_VERIFY(shows(Language::text("no_one_ucard_to_more_house")));
+        QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!guest(0).name.isEmpty());
         QCOMPARE(guest(0).mobile, "13800002222");
         QVERIFY(!tiles->validate());
-        QVERIFY(shows(Language::text("no_one_ucard_to_more_house")));
+        QVERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
 
         typeNumber("990101199005170220");
         QTRY_COMPARE(guest(0).idNo, "990101199005170220");
@@ -519,9 +519,9 @@ private Q_SLOTS:
         QVERIFY(tiles->validate());
     }
 
-    void aColleagueChecksTheGuestInMeanwhile()
+    void guestCheckedInByColleagueIsDetected()
     {
-        const auto idNo = returning();
+        const auto idNo = returningGuestsNumber();
         typeNumber(idNo);
         QTRY_VERIFY(!guest(0).name.isEmpty());
         QVERIFY(tiles->validate());
@@ -536,13 +536,13 @@ private Q_SLOTS:
 
         // A hotel that doesn't say holds up nobody.
         QTRY_VERIFY(tiles->validate());
-        trouble(*hotel, "listBySyslistMeta", "stall");
+        simulateFailure(*hotel, "listBySyslistMeta", "stall");
         isKnown = false;
         tiles->confirm({this, [&] { isKnown = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(isKnown, 8000);
     }
 
-    void aNamesakeIsToldByTheNumber()
+    void namesakesAreDistinguishedByNumber()
     {
         NoticeBar bar(&window);
         auto booked = **stay;
@@ -553,65 +553,65 @@ private Q_SLOTS:
         booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
         stay->replace(booked);
         tiles->setPageValues();
-        Q_EMIT tiles->findChild<DocumentScanner *>()->scanned(
+        Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
-        QTRY_VERIFY(
-            shows(LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
+        QTRY_VERIFY(showsText(
+            LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
     }
 
     // Which is told, and no more.
-    void aPassportMayBeThereTwice()
+    void duplicatePassportIsOnlyReported()
     {
         NoticeBar bar(&window);
         const auto known = hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
                                              "where m.sta = 'I' and g.id_code = '02' order by g.id");
         typeNumber(known.toString());
-        QTRY_VERIFY(shows(Language::text("note_produce_rema")));
+        QTRY_VERIFY(showsText(Language::text("note_produce_rema")));
         QTRY_COMPARE(guest(0).idCode, "02"); // by the guest's profile
-        QTRY_VERIFY(!shows(Language::text("system_set_no_one_card_to_more_house")));
-        QVERIFY(!shows(Language::text("no_one_ucard_to_more_house")));
+        QTRY_VERIFY(!showsText(Language::text("system_set_no_one_card_to_more_house")));
+        QVERIFY(!showsText(Language::text("no_one_ucard_to_more_house")));
         QVERIFY(tiles->validate());
     }
 
     // Whoever lives in another room has been checked in.
-    void whoWasReadDuringASaveIsMissed()
+    void documentScannedDuringSaveIsReported()
     {
         NoticeBar bar(&window);
         const auto elsewhere = hotel->store
                                    .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                                          "m.sta = 'I' and g.id_no <> '' order by g.id")
                                    .toString();
-        TheAlert::ask("Sure?", {});
+        TheAlert::confirm("Sure?", {});
         for (const auto &idNo : {QString("P7700"), elsewhere}) {
             ScannedGuest document;
             document.name = "Ann";
             document.idNo = idNo;
-            Q_EMIT tiles->findChild<DocumentScanner *>()->scanned(document);
+            Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto keysWait = TypedAhead::pause(tiles); // for the save that goes on
+        auto keysWait = TypeAhead::pause(tiles); // for the save that goes on
         QVERIFY(press("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
         saved.masterBase.sta = StaySta::IN_HOUSE;
-        tiles->saved(saved);
+        tiles->handleSaved(saved);
         stay->replace(saved);
-        QTRY_VERIFY(NoticeBar::says("unreadP7700"));
-        QVERIFY(!NoticeBar::says("unread" + elsewhere));
+        QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
+        QVERIFY(!NoticeBar::hasNotice("unread" + elsewhere));
         keysWait.reset();
-        QTRY_VERIFY(!TypedAhead::waits());
+        QTRY_VERIFY(!TypeAhead::isQueueing());
     }
 
-    void threeShareTheRoomWithTheGuest()
+    void threeSharersAreAdded()
     {
         for (const char *name : {"A", "B", "C"}) {
             tiles->addGuest();
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
         for (int field = 0; field < 5; ++field) {
-            QVERIFY(!below->hasFocus());
+            QVERIFY(!fieldBelow->hasFocus());
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }
-        QVERIFY(below->hasFocus());
+        QVERIFY(fieldBelow->hasFocus());
         tiles->addGuest();
         QVERIFY(press("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
@@ -627,14 +627,14 @@ private Q_SLOTS:
     }
 
     // The one before was asked for a moment ago, and is there.
-    void aSaveWaitsForTheLastDocument()
+    void saveWaitsForDocumentBeingRead()
     {
-        const auto usual = std::exchange(DocumentScanner::patience, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([usual] { DocumentScanner::patience = usual; });
+        const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([usual] { DocumentScanner::timeout = usual; });
         auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::offered);
+        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(offered.size(), 1);
-        devices->tell("101", "stall");
+        devices->setSimulatedState("101", "stall");
         scanner->click();
         QTest::qWait(600);
         scanner->click();
@@ -643,44 +643,44 @@ private Q_SLOTS:
         bool goesOn = false;
         tiles->confirm({this, [&] { goesOn = true; }});
         QTRY_VERIFY(goesOn);
-        devices->tell("101", "works");
+        devices->setSimulatedState("101", "works");
         QVERIFY(asked.elapsed() > 900);
     }
 
     // The next guest is in another form by then, where their own document shall be read.
-    void aPhotoComesToAFormThatWasLeft()
+    void latePhotoReachesFormThatWasLeft()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::offered);
+        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(offered.size(), 1);
-        connect(scanner, &DocumentScanner::scanned, tiles, &QWidget::hide);
+        connect(scanner, &DocumentScanner::documentScanned, tiles, &QWidget::hide);
         scanner->click();
         QTRY_VERIFY(tiles->isHidden());
         QTRY_VERIFY(!tiles->documents().value(guest(0).idNo).pic.isEmpty());
-        QTRY_VERIFY(!devices->tell("101", "lay")); // nobody holds it any more
+        QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // nobody holds it any more
     }
 
     // The device doesn't say whose photo it sends.
-    void aPhotoThatStaysAwayIsNobodyElses()
+    void missingPhotoIsNotAssignedToNextGuest()
     {
-        const auto usual = std::exchange(DocumentScanner::patience, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([usual] { DocumentScanner::patience = usual; });
+        const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([usual] { DocumentScanner::timeout = usual; });
         DocumentScanner scanner;
         QStringList read;
-        connect(&scanner, &DocumentScanner::scanned, this, [&](const ScannedGuest &document) {
+        connect(&scanner, &DocumentScanner::documentScanned, this, [&](const ScannedGuest &document) {
             read << document.idNo;
-            scanner.askPhoto(document.idNo);
+            scanner.queuePhoto(document.idNo);
         });
-        devices->received.clear(); // of the tests before
+        devices->receivedCommands.clear(); // of the tests before
         scanner.open(&window);
-        QTRY_VERIFY(devices->received.contains("101|E|10"));
+        QTRY_VERIFY(devices->receivedCommands.contains("101|E|10"));
         QTest::qWait(50);
-        devices->tell("101", "blind");
-        devices->tell("101", "lay");
+        devices->setSimulatedState("101", "blind");
+        devices->setSimulatedState("101", "lay");
         QTRY_COMPARE(read.size(), 1);
-        QTRY_VERIFY(!devices->received.filter("101|F|" + read[0]).isEmpty());
-        devices->tell("101", "works");
-        devices->tell("101", "lay");
+        QTRY_VERIFY(!devices->receivedCommands.filter("101|F|" + read[0]).isEmpty());
+        devices->setSimulatedState("101", "works");
+        devices->setSimulatedState("101", "lay");
         QTRY_COMPARE(read.size(), 2);
         FMasterDto pair = **stay;
         pair.masterGuest.idNo = read[0];

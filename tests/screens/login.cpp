@@ -1,4 +1,4 @@
-#include "own_codes.h"
+#include "code_fixtures.h"
 
 #include "screens/login/login_form.h"
 
@@ -19,7 +19,7 @@ class LoginTest : public QObject
 
 private Q_SLOTS:
     // The form may stand there since the last shift.
-    void thePresetShiftFollowsTheClockUntilSomebodyChooses()
+    void defaultShiftFollowsClockUntilChanged()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());

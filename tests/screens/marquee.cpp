@@ -11,7 +11,7 @@ class MarqueeTest : public QObject
 private Q_SLOTS:
     void initTestCase() { Language::setLocale("zh_CN"); }
 
-    void showsWhatHoldsNow()
+    void onlyCurrentMessagesAreShown()
     {
         const auto now = QDateTime::fromSecsSinceEpoch(1000);
         const auto row = [](const char *header, int from, int length, const char *body) {
@@ -21,12 +21,12 @@ private Q_SLOTS:
         const QVariantList rows{row("MARQUEE", 1000, 5, " A\n"), row("a MARQUEE b", 900, 100, "B"),
                                 row("MARQUEE", 900, 99, "over"), row("MARQUEE", 1001, 9, "to come"),
                                 row("note", 900, 500, "for people")};
-        const auto current = MarqueeClient::current(rows, now);
-        QCOMPARE(MarqueeClient::textOf(current), "消息1: A<br>消息2: B<br>");
-        QCOMPARE(MarqueeClient::textOf(current.first(1)), " A\n");
+        const auto current = MarqueeClient::activeAnnouncements(rows, now);
+        QCOMPARE(MarqueeClient::announcementText(current), "消息1: A<br>消息2: B<br>");
+        QCOMPARE(MarqueeClient::announcementText(current.first(1)), " A\n");
     }
 
-    void passes_data()
+    void textScrollsThroughMarquee_data()
     {
         QTest::addColumn<QSize>("text");
         QTest::addColumn<QPoint>("from");
@@ -37,10 +37,10 @@ private Q_SLOTS:
         QTest::addRow("vtb") << QSize(994, 60) << QPoint(3, -54) << QPoint(3, 20) << 25'000;
         QTest::addRow("vbt") << QSize(994, 900) << QPoint(3, 20) << QPoint(3, -894) << 37'500;
     }
-    void passes()
+    void textScrollsThroughMarquee()
     {
         QFETCH(QSize, text);
-        const auto pass = MarqueeClient::passOf(QTest::currentDataTag(), 25'000, {1000, 26}, text);
+        const auto pass = MarqueeClient::movementFor(QTest::currentDataTag(), 25'000, {1000, 26}, text);
         QTEST(pass.from, "from");
         QTEST(pass.to, "to");
         QTEST(pass.duration, "duration");

@@ -1,4 +1,4 @@
-#include "screens/prices/days/day_prices.h"
+#include "screens/prices/days/day_price_model.h"
 #include "ui/grids/sheet_table.h"
 
 #include <QApplication>
@@ -10,7 +10,7 @@ class PriceSheetTest : public QObject
 {
     Q_OBJECT
 
-    DayPrices days;
+    DayPriceModel days;
     SheetTable table{&days};
 
     QString price(int day, int rmtype) const { return days.index(day, rmtype).data().toString(); }
@@ -58,7 +58,7 @@ private Q_SLOTS:
         table.setFocus();
     }
 
-    void daysAreTypedOneAfterTheOther()
+    void enterMovesToNextDay()
     {
         type("310");
         press(Qt::Key_Return);
@@ -77,7 +77,7 @@ private Q_SLOTS:
         QCOMPARE(changes(), 1);
     }
 
-    void aWeekOrAMonthIsOneEntry()
+    void onePriceFillsWeekOrMonth()
     {
         table.setCurrentIndex(days.index(5, 0)); // Monday the 8th
         table.selectRows(4, 10);                 // its week

@@ -1,11 +1,11 @@
 #include "screens/home/quick_search.h"
 
-#include "base/occasion.h"
 #include "base/text/language.h"
+#include "base/user_action.h"
 #include "local/store/storage.h"
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 
 #include <QKeyEvent>
@@ -19,13 +19,13 @@ class QuickSearchTest : public QObject
 
 private Q_SLOTS:
     // The hotel can't be asked who stays in the room, and the hands go on with what they owe.
-    void whatIsMeantForNobodyHappensToNobody()
+    void keysAfterFailedSearchAreDiscarded()
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
-        const auto restore = qScopeGuard([breath = TypedAhead::breath] { TypedAhead::breath = breath; });
-        TypedAhead::breath = std::chrono::hours(1);
-        TypedAhead::start();
+        const auto restore = qScopeGuard([breath = TypeAhead::typingPause] { TypeAhead::typingPause = breath; });
+        TypeAhead::typingPause = std::chrono::hours(1);
+        TypeAhead::start();
         QWidget screen;
         auto *search = new QuickSearch;
         auto *amount = new QLineEdit;
@@ -47,7 +47,7 @@ private Q_SLOTS:
         click(search);
         QCOMPARE(search->selectedText(), "999"); // the next guest takes its place
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
-        QTRY_VERIFY_WITH_TIMEOUT(!TypedAhead::waits(), 60000);
+        QTRY_VERIFY_WITH_TIMEOUT(!TypeAhead::isQueueing(), 60000);
         for (const auto *note : screen.findChildren<QLabel *>())
             QVERIFY2(!note->text().contains("999"), "it may be there");
         amount->setFocus();
@@ -56,10 +56,10 @@ private Q_SLOTS:
     }
 
     // The receptionist answers a mail while the hotel looks.
-    void aGuestIsFoundAlsoForWhoLooksElsewhere()
+    void searchFinishesWhileWindowIsInactive()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         QWidget screen, mail;
         auto *search = new QuickSearch;
@@ -71,22 +71,22 @@ private Q_SLOTS:
             QVERIFY(QTest::qWaitForWindowActive(window));
             if (window == &mail)
                 break;
-            Occasion::begin();
+            UserAction::begin();
             search->setFocus();
             QTest::keyClicks(search, "303");
             QTest::keyClick(search, Qt::Key_Return);
-            QVERIFY(TypedAhead::waits());
+            QVERIFY(TypeAhead::isQueueing());
         }
-        QTRY_VERIFY(!TypedAhead::waits());
+        QTRY_VERIFY(!TypeAhead::isQueueing());
         const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
         for (const auto *note : mail.findChildren<QLabel *>())
             QVERIFY2(note->text() != refusal, "the guest is in the house");
     }
 
-    void escBeginsAnew()
+    void escClearsSearch()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         QWidget screen;
         auto *search = new QuickSearch;

@@ -20,14 +20,14 @@ private Q_SLOTS:
     {
         QStringList keys{"S"};
         for (const auto &action : receivableActions()) {
-            QVERIFY2(Language::has(action.caption), action.caption);
+            QVERIFY2(Language::hasText(action.caption), action.caption);
             const auto key = action.keys.toString();
             QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
             keys << key;
         }
     }
 
-    void whatIsChosenDecides_data()
+    void actionsFollowSelection_data()
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<bool>("openOnly");
@@ -47,7 +47,7 @@ private Q_SLOTS:
         QTest::newRow("a stopped account") << "O" << true << "10"
                                            << "shenhe_lable";
     }
-    void whatIsChosenDecides()
+    void actionsFollowSelection()
     {
         QFETCH(QString, sta);
         QFETCH(bool, openOnly);
@@ -56,15 +56,15 @@ private Q_SLOTS:
         ReceivableView view;
         view.account.id = "801";
         view.account.sta = sta;
-        view.isListed = true;
-        view.openOnly = openOnly;
+        view.isLoaded = true;
+        view.onlyOpenEntries = openOnly;
         for (const auto tag : chosen) {
             ArAccount entry;
             entry.auditTag = tag;
-            view.chosen << entry;
+            view.selectedEntries << entry;
         }
         QStringList found;
-        for (const auto &action : ::usable(receivableActions(), view))
+        for (const auto &action : ::enabledActions(receivableActions(), view))
             if (QStringList{"ar_pay", "hexiao_lable", "shenhe_lable", "ar_post", "folio_transfer", "ar_behind_entry",
                             "folio_adjust"}
                     .contains(action))

@@ -1,4 +1,4 @@
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -6,7 +6,7 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 #include "screens/reports/param_dialogs.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 
 #include <QApplication>
 #include <QPushButton>
@@ -52,11 +52,11 @@ class ReportDialogsTest : public QObject
         if (!spec)
             return "unknown";
         std::optional<QVariantMap> answer;
-        askParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
+        promptForParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
         auto *dialog = window.findChildren<FormDialog *>().last(); // closed ones go later
         for (const auto &[field, value] : typed) {
             dialog->fields->set(field, value);
-            dialog->fields->refresh();
+            dialog->fields->updateVisibility();
         }
         // The defaults of some come from the hotel.
         if (!data.isEmpty() && !QTest::qWaitFor([] { return Service::num() == 0; }, 20000))
@@ -75,14 +75,14 @@ class ReportDialogsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = openHotel(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
         window.resize(1024, 768);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         UserManager::setBizDate(QDate(2024, 3, 13).startOfDay(), "2024-03-13 00:00:00"); // a Wednesday
     }
 
-    void enterIsEnough_data()
+    void enterAcceptsDefaults_data()
     {
         QTest::addColumn<QString>("values");
         // The last ones need a definition, or a choice.
@@ -185,18 +185,19 @@ private Q_SLOTS:
             QTest::newRow(name) << values;
         QCOMPARE(dialogs.size() + 1, ReportDialogRegistry::names().size()); // with the one of 65 figures
     }
-    void enterIsEnough()
+    void enterAcceptsDefaults()
     {
         QFETCH(QString, values);
         if (QDate::currentDate().day() == 1)
             values.replace("this month", "today");
         QStringList cards;
-        for (const auto &type : ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
+        for (const auto &type :
+             callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
             cards << value(type, "code").toString();
         QCOMPARE(answerOf(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
     }
 
-    void whatIsChosen_data()
+    void selectedValuesBecomeParameters_data()
     {
         QTest::addColumn<Typed>("typed");
         QTest::addColumn<QString>("values"); // some of them; none where the dialog stays
@@ -230,7 +231,7 @@ private Q_SLOTS:
         add("EditAccountCashier", {{"BIZ_DATE_START", day(3, 1)}, {"BIZ_DATE_END", day(3, 31)}},
             "BIZ_DATE_END='2024-03-31 00:00:00' BIZ_DATE_START='2024-03-01 00:00:00' USER_CODE='LIN' USER_NAME='林晓'");
     }
-    void whatIsChosen()
+    void selectedValuesBecomeParameters()
     {
         QFETCH(Typed, typed);
         QFETCH(QString, values);
@@ -238,7 +239,7 @@ private Q_SLOTS:
         QVERIFY2(values.isEmpty() ? answer.isEmpty() : answer.contains(values), qPrintable(answer));
     }
 
-    void figuresOfTheDay()
+    void dailyFiguresHaveAllParameters()
     {
         const auto answer = answerOf("EditJieDaiReportDialog");
         QCOMPARE(answer.count('='), 65);
@@ -246,7 +247,7 @@ private Q_SLOTS:
                  qPrintable(answer));
     }
 
-    void whatADefinitionAsksFor()
+    void definitionCreatesFields()
     {
         const ReportParams data{
             {.paramName = "_num", .className = "java.lang.Integer"},
@@ -273,22 +274,22 @@ private Q_SLOTS:
     }
 
     // The keyboard is at OK, as Enter is enough for most.
-    void aNumberIsTypedAtOnce()
+    void digitsGoToNumberField()
     {
-        TypedAhead::start();
+        TypeAhead::start();
         const auto spec = ReportDialogRegistry::lookup("com.hotel.EditParamDialog",
                                                        {{.paramName = "_num", .className = "java.lang.Integer"}});
         QVariantMap answer;
-        askParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
+        promptForParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
         for (const auto key : {Qt::Key_4, Qt::Key_2, Qt::Key_Return})
             QTest::keyClick(QApplication::focusWidget(), key);
         QTRY_COMPARE(answer.value("_num").toInt(), 42);
     }
 
     // Who leaves out the year doesn't get a report of the next one.
-    void aReportLooksBack()
+    void dateWithoutYearIsInThePast()
     {
-        askParams(*ReportDialogRegistry::lookup("EditArticleDialog", {}), {this, [](const QVariantMap &) {}});
+        promptForParams(*ReportDialogRegistry::lookup("EditArticleDialog", {}), {this, [](const QVariantMap &) {}});
         const auto *dialog = window.findChildren<FormDialog *>().last();
         dialog->fields->control("BIZ_DATE_END")->setFocus();
         for (const auto key : {Qt::Key_0, Qt::Key_3, Qt::Key_1, Qt::Key_2})
@@ -303,8 +304,8 @@ private Q_SLOTS:
         for (const auto &name : ReportDialogRegistry::names()) {
             const auto spec = ReportDialogRegistry::lookup(name, {});
             for (const auto &param : spec->params)
-                QVERIFY2(!param.caption || !*param.caption || Language::has(param.caption), param.caption);
-            QVERIFY2(Language::has(spec->title), spec->title);
+                QVERIFY2(!param.caption || !*param.caption || Language::hasText(param.caption), param.caption);
+            QVERIFY2(Language::hasText(spec->title), spec->title);
         }
     }
 };

@@ -3,18 +3,18 @@
 #include "base/text/language.h"
 #include "hotel/room/quick_stays.h"
 #include "hotel/shared/constants.h"
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 #include "screens/profiles/company_input.h"
-#include "screens/rooms/board/change_panel.h"
 #include "screens/rooms/board/chart_container.h"
-#include "screens/rooms/board/quick_panel.h"
+#include "screens/rooms/board/quick_booking_panel.h"
+#include "screens/rooms/board/room_change_panel.h"
 #include "screens/rooms/board/room_rate_editor.h"
 #include "screens/rooms/board/room_status_view.h"
-#include "screens/rooms/board/room_tip.h"
+#include "screens/rooms/board/room_tool_tip.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/draft.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -26,10 +26,10 @@ class RoomBoardTest : public QObject
 
 private Q_SLOTS:
     // Whoever comes back sees the whole house.
-    void aSearchEndsWithTheVisit()
+    void leavingBoardClearsSearch()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         RoomStatusView board;
         board.resize(1000, 600);
@@ -51,7 +51,7 @@ private Q_SLOTS:
     }
 
     // Only the room whose number was typed, and none in place of it.
-    void numbersPickRooms_data()
+    void typedNumbersSelectRooms_data()
     {
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("picked"); // "!" when they are said to be all
@@ -76,12 +76,12 @@ private Q_SLOTS:
         QTest::addRow("and on with the others") << "503 205 \n"
                                                 << "503!";
     }
-    void numbersPickRooms()
+    void typedNumbersSelectRooms()
     {
         ChartContainer chart;
         chart.resize(600, 400);
         RoomStaClass look;
-        RoomBoard::correctLook(look);
+        RoomBoard::clampTileSizes(look);
         chart.setRoomStaClass(look);
         QList<RealTimeRoomSta> rooms;
         for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {
@@ -97,31 +97,31 @@ private Q_SLOTS:
         chart.setItemFilter(dirty);
         chart.setMultiSelect(true);
         bool areAll = false;
-        connect(&chart, &ChartContainer::opened, this, [&] { areAll = true; });
+        connect(&chart, &ChartContainer::roomActivated, this, [&] { areAll = true; });
         QFETCH(QString, keys);
         for (const auto key : keys)
             key == u'\n' ? QTest::keyClick(&chart, Qt::Key_Return) : QTest::keyClick(&chart, key.toLatin1());
         QTEST(chart.selectItems().join(u',') + (areAll ? "!" : ""), "picked");
     }
 
-    void aBlankMayBelongToARoom()
+    void roomNumberMayContainBlank()
     {
-        ChangePanel panel([](const QString &typed) {
+        RoomChangePanel panel([](const QString &typed) {
             const QStringList rooms{"101", "B 12", "B 13"};
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
-        panel.begin(*RoomChanges::find("C"));
+        panel.startChange(*RoomChanges::find("C"));
         QStringList last;
-        connect(&panel, &ChangePanel::roomsTyped, this, [&](const QStringList &rooms) { last = rooms; });
+        connect(&panel, &RoomChangePanel::roomNumbersTyped, this, [&](const QStringList &rooms) { last = rooms; });
         QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
         QCOMPARE(last.join(u'|'), "101|B 12|B 13|900|901");
     }
 
     // It would be sold while it is broken.
-    void aRoomIsClosedForAsLongAsWasSaid()
+    void roomIsClosedForChosenPeriod()
     {
-        ChangePanel panel([](const QString &) { return QString(); });
-        panel.begin(*RoomChanges::find("O"));
+        RoomChangePanel panel([](const QString &) { return QString(); });
+        panel.startChange(*RoomChanges::find("O"));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto days = panel.findChildren<DateField *>();
         QCOMPARE(days.size(), 2);
@@ -142,41 +142,41 @@ private Q_SLOTS:
     }
 
     // Rooms alone are picked again at once, and who pays for them isn't.
-    void whoPaysIsLostOnlyWhenAsked()
+    void discardingPayerNeedsConfirmation()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        QuickPanel panel([](const QString &) { return false; });
-        panel.begin(QuickPanel::Reserve);
-        QVERIFY(!Draft::in(&panel));
+        QuickBookingPanel panel([](const QString &) { return false; });
+        panel.start(QuickBookingPanel::Reserve);
+        QVERIFY(!UnsavedChanges::find(&panel));
         panel.findChild<CompanyInput *>()->setText("Green");
-        QVERIFY(Draft::in(&panel));
+        QVERIFY(UnsavedChanges::find(&panel));
         auto *nights = panel.findChild<CusNumericStepper *>();
-        markField(nights, "number_again");
-        panel.begin(QuickPanel::CheckIn);
-        QVERIFY(!Draft::in(&panel));
+        markInvalid(nights, "number_again");
+        panel.start(QuickBookingPanel::CheckIn);
+        QVERIFY(!UnsavedChanges::find(&panel));
         QVERIFY(!nights->property("error").toBool());
     }
 
-    void noPriceIsNotForNothing()
+    void missingPriceIsNotZero()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel && fetchCodes());
         RoomRateEditor rate;
-        rate.queryRate(QuickStays::begin({}, false), "ST", 1);
+        rate.queryRate(QuickStays::newStay({}, false), "ST", 1);
         QTRY_VERIFY(rate.value() > Money(0));
         auto *price = rate.findChild<QLineEdit *>();
         price->selectAll();
         QTest::keyClick(price, Qt::Key_Backspace);
         bool isSold = false;
-        rate.confirm({&rate, [&] { isSold = true; }});
+        rate.validateRate({&rate, [&] { isSold = true; }});
         QTRY_VERIFY(isSold || price->property("error").toBool());
         QVERIFY(!isSold);
     }
 
-    void everyRoomIsShownWhole()
+    void roomTilesAreNotCut()
     {
         Theme::apply(*qApp);
         const MiddleContent ways(

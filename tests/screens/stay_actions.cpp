@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
-#include "peers/open_hotel.h"
+#include "peers/hotel_fixture.h"
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/stay_records_tile.h"
@@ -32,7 +32,7 @@ class StayActionsTest : public QObject
     }
 
 private Q_SLOTS:
-    void eachStayHasItsActions_data()
+    void actionsFollowStateOfStay_data()
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<QString>("change"); // of the record: "FIELD=VALUE"
@@ -79,7 +79,7 @@ private Q_SLOTS:
                                 << "list_mem_point_label"
                                 << "";
     }
-    void eachStayHasItsActions()
+    void actionsFollowStateOfStay()
     {
         QFETCH(QString, sta);
         QFETCH(QString, change);
@@ -89,7 +89,7 @@ private Q_SLOTS:
             setValue(row, change.section(u'=', 0, 0).toLatin1(), text.toInt() > 0 ? QVariant(text.toDouble()) : text);
         ShownStay shown;
         const auto record = toRecord<FMasterDto>(row);
-        const auto actions = usable(stayActions(shown), {record, record.isHistory()});
+        const auto actions = enabledActions(stayActions(shown), {record, record.isHistory()});
         QFETCH(QString, there);
         for (const auto &action : there.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(actions.contains(action), qPrintable(action));
@@ -99,7 +99,7 @@ private Q_SLOTS:
     }
 
     // What the rooms' own guests have paid, too, but for who is in the house and stays.
-    void whoCancelsHearsWhereTheDepositStays()
+    void cancellationMentionsDeposits()
     {
         auto reservation = stay("R");
         reservation.masterBase.rsvId = 7;
@@ -130,20 +130,20 @@ private Q_SLOTS:
     }
 
     // Two umbrellas go out, though the hotel said nothing in between that tells the time.
-    void twoThingsAlikeAreTwo()
+    void identicalRentalsAreSeparate()
     {
         ShownStay shown;
         const auto list = rentals();
         const StayRecordsTile tile(shown, list);
         DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
-        QVERIFY(value(list.fresh({}), "beginDatetime") != value(list.fresh({}), "beginDatetime"));
+        QVERIFY(value(list.newRow({}), "beginDatetime") != value(list.newRow({}), "beginDatetime"));
     }
 
     // A call that rang is set to a later time, and a message that was passed on says something else now.
-    void whatIsChangedIsNewAgain()
+    void changedMessageIsUnreadAgain()
     {
         const QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         hotel->store.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
         const auto change = [&](const StayRecords &list, const char *table, const char *field, const QVariant &value) {
@@ -151,7 +151,7 @@ private Q_SLOTS:
             FMasterDto guest;
             guest.masterBase.id = accnt;
             QVariant row;
-            list.load(guest, Reply<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
+            list.load(guest, Callback<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
             QTRY_VERIFY(row.isValid());
             auto typed = row;
             setValue(typed, field, value);
@@ -168,13 +168,13 @@ private Q_SLOTS:
     }
 
     // Each room is one row with all its guests; who can't be changed is left out.
-    void aPartyIsChangedByRoom()
+    void partyChangeListsOneRowPerRoom()
     {
         auto main = guest(7, 7, "Ann");
         main.masterLiveList = {guest(8, 7, "Bo")};
         main.masterLinkList = {guest(20, 20, "Cy"), guest(21, 20, "Di"), guest(30, 30, "Eve", "O")};
         QStringList names;
-        for (const auto &row : BatchModifyDto::ofParty(main))
+        for (const auto &row : BatchModifyDto::fromLinkedStays(main))
             names << row.name;
         QCOMPARE(names, QStringList({"Ann/Bo", "Cy/Di"}));
     }

@@ -3,22 +3,22 @@
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/text/language.h"
-#include "hotel/calls/unfinished.h"
-#include "hotel/doorcard/card_desk.h"
+#include "code_fixtures.h"
+#include "hotel/calls/pending_task.h"
+#include "hotel/doorcard/door_card_manager.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
-#include "own_codes.h"
-#include "peers/open_devices.h"
-#include "peers/open_hotel.h"
-#include "remote/background.h"
+#include "peers/device_fixture.h"
+#include "peers/hotel_fixture.h"
+#include "remote/call_context.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
-#include "screens/stay/saving/lost_check_ins.h"
-#include "screens/stay/saving/stay_owed.h"
-#include "screens/stay/saving/unread_guests.h"
+#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/unanswered_check_ins.h"
+#include "screens/stay/saving/unregistered_guests.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -37,17 +37,17 @@ class StaySaveTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        Unfinished::retryAfter = std::chrono::milliseconds(200);
-        DeviceChannel::pause = std::chrono::milliseconds(5);
-        QVERIFY(hotel = openHotel(folder.path()));
+        PendingTask::retryAfter = std::chrono::milliseconds(200);
+        DeviceChannel::commandInterval = std::chrono::milliseconds(5);
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
     }
 
-    void thePoliceHearOfWhoWasReserved()
+    void checkInReportsReservedGuestToPolice()
     {
         const auto stay =
             hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
-        trouble(*hotel, "checkIn", "cut");
-        CheckIns::reserved(0, {stay}, {}, {}, {}, {});
+        simulateFailure(*hotel, "checkIn", "cut");
+        CheckIns::checkInReserved(0, {stay}, {}, {}, {}, {});
         const auto reported = [&] {
             return hotel->store.cell("select group_concat(accnt) from police_report").toString();
         };
@@ -56,7 +56,7 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         bool isOver = false;
-        CheckIns::reserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
+        CheckIns::checkInReserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(!isOver && press(desk, "okLabel") && isOver);
         QTest::qWait(300);
@@ -64,23 +64,23 @@ private Q_SLOTS:
     }
 
     // The line breaks off while two come in, and whoever looks again doesn't make them wait for their room anew.
-    void whoHasComeInStaysIn()
+    void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
         const Num id = hotel->store
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
                                  "by arr desc")
                            .toDouble();
-        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList << StayDesk::newSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
-        trouble(*hotel, "checkIn", "cut");
-        trouble(*hotel, "findByMasterId", "fail&times=2");
+        simulateFailure(*hotel, "checkIn", "cut");
+        simulateFailure(*hotel, "findByMasterId", "fail&times=2");
         bool isSaved = false;
         Fault lost;
         StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
                              {this, [&](const Fault &fault) { lost = fault; }});
-        QTRY_VERIFY(lost.again);
-        lost.again();
+        QTRY_VERIFY(lost.retry);
+        lost.retry();
         QTRY_VERIFY(isSaved);
         QCOMPARE(
             hotel->store.cell("select group_concat(sta, '') from master_base where master_id = ?", {id.toDouble()}),
@@ -88,16 +88,16 @@ private Q_SLOTS:
     }
 
     // The hotel has confirmed it, and can't be read then.
-    void whoComesAlongIsInToo()
+    void failedReloadShowsSharerCheckedIn()
     {
         const Num id = hotel->store
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
                                  "by arr desc")
                            .toDouble();
-        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList = {StayDesk::newSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
-        trouble(*hotel, "findByMasterId");
+        simulateFailure(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
         StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
@@ -107,10 +107,10 @@ private Q_SLOTS:
     }
 
     // Two clerks add the same guest to a room.
-    void whoIsAddedTwiceComesOnce()
+    void sharerAddedTwiceIsStoredOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         for (int clerk = 0; clerk < 2; ++clerk) {
             auto typed = loaded;
             typed.masterLiveList << StayDesk::newSharer(loaded);
@@ -118,38 +118,38 @@ private Q_SLOTS:
             typed.masterLiveList.last().masterGuest.idNo = "N7700001";
             auto *save = new StaySave(typed, loaded);
             QSignalSpy saved(save, &StaySave::saved);
-            save->begin();
+            save->start();
             QTRY_COMPARE(saved.size(), 1);
         }
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
     // The answer to a new number got lost, and somebody was added to the room before the hotel was asked again.
-    void whoIsAddedMeanwhileIsReportedOnce()
+    void sharerAddedAfterLostReplyIsReportedOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        const auto before = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        const auto owed = StayOwed::keep({.stays = {id.toString()}, .before = before});
+        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto owed = PendingFollowUp::save({.stays = {id.toString()}, .before = before});
         hotel->store.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto typed = loaded;
         typed.masterLiveList << StayDesk::newSharer(loaded);
         typed.masterLiveList.last().masterGuest.name = "Liv Moe";
-        (new StaySave(typed, loaded))->begin();
-        QTRY_COMPARE(reportsOf("Liv Moe"), 1);
-        owed->follow();
+        (new StaySave(typed, loaded))->start();
+        QTRY_COMPARE(policeReportsOf("Liv Moe"), 1);
+        owed->checkStays();
         QTRY_COMPARE(hotel->store.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
                                        {id.toDouble()}),
                      1);
         QTest::qWait(300);
-        QCOMPARE(reportsOf("Liv Moe"), 1);
+        QCOMPARE(policeReportsOf("Liv Moe"), 1);
     }
 
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
-    void whoBookedSeveralRoomsIsReportedOnce()
+    void bookerOfSeveralRoomsIsReportedOnce()
     {
         setOption("interface", "send_to_police", "T");
-        const auto devices = openDevices(folder.filePath("devices"), "fserver_ps");
+        const auto devices = startDevices(folder.filePath("devices"), "fserver_ps");
 
         QStringList stays;
         for (const auto &row : hotel->store.rows("select id from master_base where sta = 'R' and rmno <> '' and "
@@ -157,8 +157,8 @@ private Q_SLOTS:
             stays << value(row, "id").toString();
         hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                          {stays.value(0), stays.value(1)});
-        CheckIns::reserved(0, stays, {}, {}, {}, {});
-        const auto reported = [&](const char *who) { return devices->received.filter(who).size(); };
+        CheckIns::checkInReserved(0, stays, {}, {}, {}, {});
+        const auto reported = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
         QTRY_COMPARE(reported("Ida Berg"), 1);
         QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
                                        {stays[0], stays[1]}),
@@ -166,62 +166,62 @@ private Q_SLOTS:
 
         const auto other =
             hotel->store.cell("select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(other.toDouble()));
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(other.toDouble()));
         auto named = loaded;
         named.masterGuest.name = "Nils Dahl";
         named.masterGuest.idNo = "N7654321";
-        (new StaySave(named, loaded))->begin();
+        (new StaySave(named, loaded))->start();
         QTRY_COMPARE(reported("Nils Dahl"), 1);
         QCOMPARE(reported("Ida Berg"), 1);
     }
 
     // The report of the check-in leaves while the stay is saved once more.
-    void whoIsReportedMeanwhileStaysReported()
+    void reportSentDuringSaveIsNotRepeated()
     {
         setOption("interface", "send_to_police", "T");
-        const auto devices = openDevices(folder.filePath("meanwhile"), "fserver_ps");
+        const auto devices = startDevices(folder.filePath("meanwhile"), "fserver_ps");
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         hotel->store.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
         hotel->store.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
                          {id.toDouble()});
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto typed = loaded;
         typed.masterBase.remark = "quiet";
-        trouble(*hotel, "updateMaster", "slow");
-        trouble(*hotel, "updatePoliceSendFlag", "fail&times=2");
+        simulateFailure(*hotel, "updateMaster", "slow");
+        simulateFailure(*hotel, "updatePoliceSendFlag", "fail&times=2");
         auto *save = new StaySave(typed, loaded);
         QSignalSpy saved(save, &StaySave::saved);
-        save->begin();
+        save->start();
         QTRY_COMPARE(hotel->store.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
         MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, true);
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(saved[0][0].value<FMasterDto>().masterBase.isSend, "T");
         QTRY_COMPARE(hotel->store.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
         QTest::qWait(300);
-        QCOMPARE(devices->received.filter("Vera Holt").size(), 1);
+        QCOMPARE(devices->receivedCommands.filter("Vera Holt").size(), 1);
     }
 
     // The power failed while it was sent.
-    void whoNeverReachedTheHotelIsAmongTheOpenRecords()
+    void unsentStayIsListedAsOpen()
     {
         FMasterDto stay;
         stay.serialVersionUID = 7700004;
         stay.masterGuest.name = "Ole Lund";
-        Underway sent;
+        PendingRequest sent;
         sent.subject = "stay " + stay.serialVersionUID.toString();
         sent.what = QVariant::fromValue(stay);
         sent.sentAt = QDateTime::currentDateTime().addSecs(-600);
-        sent.keep();
-        LostCheckIns::resume();
+        sent.save();
+        UnansweredCheckIns::resume();
         const auto typed = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
         QTRY_VERIFY(typed().isValid());
         QCOMPARE(toRecord<FMasterDto>(typed()).masterGuest.name, "Ole Lund");
         TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        sent.forget();
+        sent.discard();
     }
 
     // He was typed without a number, beside a guest who has a reservation.
-    void whoCameAlongIsReadInTheOthersRoom()
+    void sharerIsFoundInReservedGuestsRoom()
     {
         NoticeBar bar;
         const auto says = [&](const QString &text) {
@@ -235,157 +235,157 @@ private Q_SLOTS:
         auto walkIn = reserved;
         walkIn.masterLiveList = {FMasterDto()};
         walkIn.masterLiveList[0].masterGuest.name = "John Smith";
-        UnreadGuests::tell(walkIn, reserved);
+        UnregisteredGuests::showNotice(walkIn, reserved);
         QVERIFY(says(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
-        StayFollowUp{.isRegistered = true}.begin(stay, stay);
+        StayFollowUp{.isKnownToPolice = true}.run(stay, stay);
         QVERIFY(says(Language::text("scan_document")));
         auto next = stay; // of the same reservation
         next.masterBase.id = 8;
         next.masterBase.rmno = "705";
         next.masterGuest.name = "Bo Berg";
-        StayFollowUp{.isRegistered = true}.begin(next, next);
+        StayFollowUp{.isKnownToPolice = true}.run(next, next);
         QVERIFY(says("703"));
         auto both = stay;
         both.masterLiveList = {stay};
         both.masterLiveList[0].masterGuest.name = "SMITH JOHN";
         both.masterLiveList[0].masterGuest.idNo = "P5123456";
-        StayFollowUp{.isRegistered = true}.begin(both, both);
-        QVERIFY(!NoticeBar::says("unreadJohn Smith"));
+        StayFollowUp{.isKnownToPolice = true}.run(both, both);
+        QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
     // The answer gets lost, and nobody is at the desk to press "Check again".
-    void whatFollowsWaitsForNobody()
+    void followUpsRunWithoutUser()
     {
         QWidget desk;
         desk.show();
         const auto stay = walkIn("Nora Holm");
-        trouble(*hotel, "saveWalkIn", "cut");
-        trouble(*hotel, "findMasterBaseInHotel", "fail");
+        simulateFailure(*hotel, "saveWalkIn", "cut");
+        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
 
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
         // Nor does the next guest wait for what the form sends then, such as a deposit.
         bool isApart = false;
-        connect(save, &StaySave::saved, this, [&] { isApart = Background::current(); });
-        save->begin();
+        connect(save, &StaySave::saved, this, [&] { isApart = BackgroundScope::current(); });
+        save->start();
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(desk.findChild<TheAlert *>());
         QTRY_COMPARE(saved.size(), 1);
         QVERIFY(isApart);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
-        QTRY_COMPARE(reportsOf("Nora Holm"), 1);
+        QTRY_COMPARE(policeReportsOf("Nora Holm"), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
     // A colleague has put somebody else in the place of whom this telephone is.
-    void nobodyGetsWhatWasToldOfAnother()
+    void replacedGuestDropsPhone()
     {
         QWidget desk;
         desk.show();
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         hotel->store.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
                          {id.toDouble()});
         auto typed = loaded;
         typed.masterGuest.mobile = "13812345678";
         auto *save = new StaySave(typed, loaded);
         QSignalSpy failed(save, &StaySave::failed);
-        save->begin();
+        save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(press(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
-        QVERIFY(failed[0][0].value<Fault>().isTold);
+        QVERIFY(failed[0][0].value<Fault>().isReported);
         QCOMPARE(hotel->store.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
                  "Eva Lund");
     }
 
     // Their room had been sold before anybody was named.
-    void twoComeInUnheard()
+    void lostReplyNamesBothGuestsOfSoldRoom()
     {
         QWidget desk;
         desk.show();
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         hotel->store.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto typed = loaded;
         typed.masterGuest.name = "Kari Lunde";
         typed.masterLiveList << StayDesk::newSharer(typed);
         typed.masterLiveList.last().masterGuest.name = "Per Lunde";
-        trouble(*hotel, "saveOrUpdateCheckInPeople", "cut");
-        trouble(*hotel, "findByMasterId", "fail&times=2");
+        simulateFailure(*hotel, "saveOrUpdateCheckInPeople", "cut");
+        simulateFailure(*hotel, "findByMasterId", "fail&times=2");
         auto *save = new StaySave(typed, loaded);
-        save->send = [=](const auto &...answers) { StayDesk::saveGuests(typed, loaded, {}, answers...); };
+        save->sendRequest = [=](const auto &...answers) { StayDesk::saveGuests(typed, loaded, {}, answers...); };
         QSignalSpy failed(save, &StaySave::failed);
-        save->begin();
+        save->start();
         QTRY_COMPARE(failed.size(), 1);
-        QCOMPARE(Underway::of("sharers " + id.toString())->text, "501 Kari Lunde, Per Lunde");
+        QCOMPARE(PendingRequest::find("sharers " + id.toString())->text, "501 Kari Lunde, Per Lunde");
         press(desk, "close_label");
-        QTRY_COMPARE(reportsOf("Kari Lunde"), 1);
-        QTRY_COMPARE(reportsOf("Per Lunde"), 1);
+        QTRY_COMPARE(policeReportsOf("Kari Lunde"), 1);
+        QTRY_COMPARE(policeReportsOf("Per Lunde"), 1);
     }
 
     // The form that has her as new is still open when all that follows is done.
-    void whoSavesHerLaterGoesOnWithHer()
+    void staleFormUpdatesSavedSharer()
     {
         QWidget desk;
         desk.show();
         auto stay = walkIn("Runa Vik");
-        trouble(*hotel, "saveWalkIn", "cut");
-        trouble(*hotel, "findMasterBaseInHotel", "fail");
+        simulateFailure(*hotel, "saveWalkIn", "cut");
+        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
         auto *first = new StaySave(stay, {});
         QSignalSpy failed(first, &StaySave::failed);
-        first->begin();
+        first->start();
         QTRY_COMPARE(failed.size(), 1);
         press(desk, "close_label");
-        QTRY_COMPARE(reportsOf("Runa Vik"), 1);
+        QTRY_COMPARE(policeReportsOf("Runa Vik"), 1);
         stay.masterBase.remark = "late";
         auto *again = new StaySave(stay, {});
         QSignalSpy saved(again, &StaySave::saved);
-        again->begin();
+        again->start();
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(hotel->store.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
                                    "where g.name = 'Runa Vik'"),
                  "late");
         QTest::qWait(300);
-        QCOMPARE(reportsOf("Runa Vik"), 1);
+        QCOMPARE(policeReportsOf("Runa Vik"), 1);
         hotel->store.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
                          "'Runa Vik')"); // hers was one of the last rooms
     }
 
     // What looks after the guest by itself leaves that to whoever saves the stay once more just then.
-    void whoeverSavesAgainIsAlone()
+    void backgroundSaveYieldsToUser()
     {
         QWidget desk;
         desk.show();
         const auto stay = walkIn("Olga Lind");
-        trouble(*hotel, "saveWalkIn", "cut");
-        trouble(*hotel, "findMasterBaseInHotel", "fail");
+        simulateFailure(*hotel, "saveWalkIn", "cut");
+        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
         auto *first = new StaySave(stay, {});
         QSignalSpy failed(first, &StaySave::failed);
-        first->begin();
+        first->start();
         QTRY_COMPARE(failed.size(), 1);
-        trouble(*hotel, "updateMaster", "slow");
+        simulateFailure(*hotel, "updateMaster", "slow");
         press(desk, "close_label");
         auto *again = new StaySave(stay, {});
         QSignalSpy saved(again, &StaySave::saved);
-        again->begin();
+        again->start();
         QTRY_COMPARE(saved.size(), 1);
-        QTRY_VERIFY(Unfinished::all("police/server").isEmpty());
-        QCOMPARE(reportsOf("Olga Lind"), 1);
+        QTRY_VERIFY(PendingTask::all("police/server").isEmpty());
+        QCOMPARE(policeReportsOf("Olga Lind"), 1);
     }
 
     // The colleague's mark for an attachment is no call for a deposit either.
-    void whatAColleagueHasChangedIsAskedAbout()
+    void conflictingChangeNeedsConfirmation()
     {
         QWidget desk;
         desk.show();
         const Num id =
             hotel->store.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id").toDouble();
-        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto typed = loaded;
         typed.masterGuest.mobile = "13900000002";
         typed.masterGuest.email = "anna@example.com";
@@ -395,13 +395,13 @@ private Q_SLOTS:
         for (const bool wantsOwn : {false, true}) {
             auto *save = new StaySave(typed, loaded);
             auto marks = loaded.masterBase.extraFlag;
-            save->then.learned = {this, [&](Num, const auto &change) {
-                                      FMasterDto guest;
-                                      change(guest);
-                                      marks = guest.masterBase.extraFlag;
-                                  }};
+            save->followUp.onServerChange = {this, [&](Num, const auto &change) {
+                                                 FMasterDto guest;
+                                                 change(guest);
+                                                 marks = guest.masterBase.extraFlag;
+                                             }};
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
-            save->begin();
+            save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
             QVERIFY(press(desk, wantsOwn ? "yesLabel" : "noLabel"));
             QTRY_COMPARE((wantsOwn ? saved : failed).size(), 1);
@@ -413,7 +413,7 @@ private Q_SLOTS:
     }
 
     // A room is changed for its main guest, too, in whose form something is typed.
-    void anotherFormKeepsWhatWasTyped()
+    void changeInOneFormKeepsEditsInAnother()
     {
         const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
         auto &tray = TrayManager::getInstance();
@@ -422,20 +422,20 @@ private Q_SLOTS:
             parked.id = id;
             parked.isSaved = false;
             tray.addTray(parked);
-            const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+            const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             auto typed = loaded;
             typed.masterBase.remark = isApart ? "moved" : "typed";
             auto *save = new StaySave(typed, loaded);
-            save->isApart = isApart;
+            save->keepsTrayItem = isApart;
             QSignalSpy saved(save, &StaySave::saved);
-            save->begin();
+            save->start();
             QTRY_COMPARE(saved.size(), 1);
             QCOMPARE(tray.hasUnsaved(), isApart);
         }
     }
 
     // One has the other's number for as long as that one isn't changed, too.
-    void whoSharesARoomMayChangePlaces()
+    void sharersCanSwapNumbers()
     {
         setOption("walkin", "check_same_idno", "T");
         setOption("walkin", "allow_same_idno_f", "F");
@@ -443,7 +443,8 @@ private Q_SLOTS:
             hotel->store.rows("select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
                               "id_no <> '' order by m.id limit 2");
         const auto load = [&](int i) {
-            return *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(value(ids.value(i), "id").toDouble()));
+            return *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(),
+                                Num(value(ids.value(i), "id").toDouble()));
         };
         auto room = load(0);
         room.masterLiveList = {load(1)};
@@ -452,9 +453,9 @@ private Q_SLOTS:
         IdentityCheck check(stay, false);
         const auto isRefused = [&] {
             bool isKnown = false;
-            check.askOtherStays(*stay);
-            check.whenKnown({this, [&] { isKnown = true; }});
-            return QTest::qWaitFor([&] { return isKnown; }, 60000) && check.isRefused(*stay);
+            check.fetchOtherStays(*stay);
+            check.runWhenChecked({this, [&] { isKnown = true; }});
+            return QTest::qWaitFor([&] { return isKnown; }, 60000) && check.isIdNoRejected(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());
@@ -462,7 +463,7 @@ private Q_SLOTS:
         QVERIFY(!isRefused());
     }
 
-    void aCardThatOpensTheDoorNoLonger()
+    void outdatedDoorCardIsReported()
     {
         NoticeBar bar;
         const auto card = hotel->store.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
@@ -471,13 +472,13 @@ private Q_SLOTS:
         const auto opensOld = [&](const QString &room) {
             return LanguageUtil::getMessage(Language::text("door_card_opens_old"), rmno, room);
         };
-        const auto before = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto last = before;
         const auto change = [&](int days, const QString &room) {
             auto now = before;
             now.masterBase.dep = before.masterBase.dep.addDays(days);
             now.masterBase.rmno = room;
-            OutdatedCards::look(std::exchange(last, now), now);
+            OutdatedCards::checkAfterChange(std::exchange(last, now), now);
         };
         const auto isQuiet = [&] {
             QTest::qWait(200);
@@ -487,32 +488,32 @@ private Q_SLOTS:
         change(-1, rmno);
         QVERIFY(isQuiet());
         change(2, rmno);
-        QTRY_VERIFY(NoticeBar::says(early));
+        QTRY_VERIFY(NoticeBar::hasNotice(early));
         change(0, rmno); // it was a slip
-        QTRY_VERIFY(!NoticeBar::says(early));
+        QTRY_VERIFY(!NoticeBar::hasNotice(early));
         change(0, "999");
-        QTRY_VERIFY(NoticeBar::says(opensOld("999")));
+        QTRY_VERIFY(NoticeBar::hasNotice(opensOld("999")));
         change(1, "998");
-        QTRY_VERIFY(NoticeBar::says(opensOld("998")) && !NoticeBar::says(opensOld("999")));
+        QTRY_VERIFY(NoticeBar::hasNotice(opensOld("998")) && !NoticeBar::hasNotice(opensOld("999")));
         change(1, rmno);
-        QTRY_VERIFY(NoticeBar::says(early) && !NoticeBar::says(opensOld("998")));
-        OutdatedCards::forget({id});
-        QVERIFY(!NoticeBar::says(early));
+        QTRY_VERIFY(NoticeBar::hasNotice(early) && !NoticeBar::hasNotice(opensOld("998")));
+        OutdatedCards::dismissNotices({id});
+        QVERIFY(!NoticeBar::hasNotice(early));
         hotel->store.run("update doorcard_business set \"end\" = ? where accnt = ?",
                          {before.masterBase.dep.addDays(3), id.toDouble()});
         change(3, rmno);
         QVERIFY(isQuiet());
         change(4, rmno);
-        QTRY_VERIFY(NoticeBar::says(early));
+        QTRY_VERIFY(NoticeBar::hasNotice(early));
         hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
-        Q_EMIT CardDesk::desk()->cancelledFor(rmno);
-        QTRY_VERIFY(!NoticeBar::says(early));
+        Q_EMIT DoorCardManager::instance()->roomCardCancelled(rmno);
+        QTRY_VERIFY(!NoticeBar::hasNotice(early));
         change(5, rmno);
         QVERIFY(isQuiet());
     }
 
     // Who sells a room that a colleague may have sold meanwhile.
-    void aFullHouseIsAskedAbout()
+    void overbookingNeedsConfirmation()
     {
         QWidget desk;
         desk.show();
@@ -522,7 +523,7 @@ private Q_SLOTS:
                          {stay.masterBase.rmtype});
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed);
-        save->begin();
+        save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(press(desk, "cancelLabel"));
         QTRY_COMPARE(failed.size(), 1);
@@ -539,7 +540,7 @@ private:
             }
         return false;
     }
-    QVariant reportsOf(const QString &name)
+    QVariant policeReportsOf(const QString &name)
     {
         return hotel->store.cell(
             "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});

@@ -1,4 +1,4 @@
-#include "own_codes.h"
+#include "code_fixtures.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -26,8 +26,8 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/refusal.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -59,7 +59,7 @@ class StayStepsTest : public QObject
         return stay;
     }
 
-    static bool tells(const char *text)
+    static bool showsText(const char *text)
     {
         for (auto *widget : QApplication::allWidgets())
             if (auto *label = qobject_cast<QLabel *>(widget);
@@ -85,8 +85,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // Typed, or only picked from the next days.
-    void theHotelChoosesHowDatesAreEntered()
+    // FormEdits, or only picked from the next days.
+    void dateEntryFollowsHotelOption()
     {
         for (const char *option : {"N", "Y"}) {
             setOption("system", "use_full_date", option);
@@ -96,10 +96,10 @@ private Q_SLOTS:
     }
 
     // Most nights that the page offers are fewer than some guest stays already.
-    void theNextGuestHasTheirOwnRoom()
+    void nextStayShowsItsOwnRoom()
     {
         ShownStay shown;
-        Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ForGuestType);
+        Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
         WalkInPage page(shown, prices);
         connect(&shown, &ShownStay::replaced, &page, [&] {
             prices.load(shown.loaded());
@@ -117,7 +117,7 @@ private Q_SLOTS:
     }
 
     // Somebody who shared the room before was shown last.
-    void theNextRoomBeginsWithItsOwnGuest()
+    void nextStayShowsItsOwnGuest()
     {
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
@@ -134,12 +134,12 @@ private Q_SLOTS:
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
         // Or leaves the room while they are shown.
         guests.addGuest();
-        shared.learn([](FMasterDto &stay) { stay.masterLiveList.clear(); });
+        shared.applyServerChange([](FMasterDto &stay) { stay.masterLiveList.clear(); });
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
     // "Ger" for a country, and the next step is looked at, or a companion is to be added.
-    void whatWasRefusedOfAGuestIsStillToBeMended()
+    void invalidGuestFieldStaysMarked()
     {
         ShownStay shared;
         MasterStepContainer2 guests(shared);
@@ -149,19 +149,19 @@ private Q_SLOTS:
         guests.setVisible(true);
         const auto codes = guests.findChildren<SuggestDataInput *>();
         auto *country = *std::find_if(codes.rbegin(), codes.rend(), [](const auto *code) { return code->isVisible(); });
-        refuseLeft(country, "qod_input_invalid");
+        rejectLeftField(country, "qod_input_invalid");
         guests.setVisible(false);
         guests.setVisible(true);
-        QVERIFY(!leftReason(country).isEmpty());
-        guests.typeNext();
+        QVERIFY(!fieldError(country).isEmpty());
+        guests.submitAndAddGuest();
         QVERIFY(shared->masterLiveList.isEmpty());
-        acceptField(country);
-        guests.typeNext();
+        clearFieldError(country);
+        guests.submitAndAddGuest();
         QCOMPARE(shared->masterLiveList.size(), 1);
     }
 
     // Whoever was named by telephone shows a passport now, which may be of any country.
-    void aDocumentShowsWhatIsMissing()
+    void scannedDocumentShowsMissingFields()
     {
         ShownStay named;
         MasterStepContainer2 guests(named);
@@ -179,7 +179,7 @@ private Q_SLOTS:
     }
 
     // A slip in the hour or in the year.
-    void aDepartureIsRefusedAtItsField_data()
+    void invalidDepartureIsMarkedAtItsField_data()
     {
         QTest::addColumn<int>("field");
         QTest::addColumn<QString>("typed");
@@ -189,7 +189,7 @@ private Q_SLOTS:
         QTest::addRow("far away") << 0 << "40990101"
                                   << "nights_at_most";
     }
-    void aDepartureIsRefusedAtItsField()
+    void invalidDepartureIsMarkedAtItsField()
     {
         auto record = DataUtil::generateInitFMasterDto();
         record.masterBase.arr = QDateTime(QDate::currentDate(), QTime(19, 24));
@@ -204,19 +204,19 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), typed);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QFETCH(QString, reason);
-        QVERIFY(tells(qPrintable(reason)));
+        QVERIFY(showsText(qPrintable(reason)));
         QVERIFY(!room->validate());
     }
 
     // Nobody's card ends at midnight because of a slip, and Save goes back there.
-    void aWrongHourLeavesTheOneBefore()
+    void invalidHourKeepsFormerValue()
     {
         const auto slips = [](StayStep &step, int field) {
             step.findChildren<TimeField *>().at(field)->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "12:75");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             step.getPageValues();
-            return returnToLeft(&step);
+            return focusInvalidField(&step);
         };
         auto record = DataUtil::generateInitFMasterDto();
         record.masterBase.dep = QDateTime(QDate::currentDate().addDays(1), QTime(14, 0));
@@ -238,7 +238,7 @@ private Q_SLOTS:
     }
 
     // The hour is that of all blocks but one that has its own, and this one comes later anyway.
-    void theGuestTellsAnHour()
+    void arrivalHourAppliesToAllBlocks()
     {
         setOption("ratemode", "morning_time_half_rmrate", "06:00");
         const auto tomorrow = QDate::currentDate().addDays(1);
@@ -278,7 +278,7 @@ private Q_SLOTS:
     }
 
     // Whichever step it is typed in.
-    void aSingleBlockHasOneHour()
+    void singleBlockSharesArrivalHour()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
@@ -315,7 +315,7 @@ private Q_SLOTS:
     }
 
     // The answer for a card tells the hour, while the day is being typed.
-    void whatIsTypedOutlivesALateAnswer()
+    void lateReplyKeepsTypedDate()
     {
         auto record = DataUtil::generateInitFMasterDto();
         const int year = QDate::currentDate().year() + 1;
@@ -326,7 +326,7 @@ private Q_SLOTS:
         room->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
         const auto typed = leaves.toString("yyyyMMdd");
         QTest::keyClicks(QApplication::focusWidget(), typed.first(5));
-        pricing->grantDeparture(QTime(14, 30));
+        pricing->applyDepartureTime(QTime(14, 30));
         QTest::keyClicks(QApplication::focusWidget(), typed.mid(5));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(stay->masterBase.dep, QDateTime(leaves, QTime(14, 30)));
@@ -336,10 +336,10 @@ private Q_SLOTS:
         stay.replace(record);
         room->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
-        QCOMPARE(pricing->part().days().hours(), 5);
+        QCOMPARE(pricing->pricedFields().stayTime().hours(), 5);
     }
 
-    void aReservationIsRefusedAtItsField()
+    void invalidReservationIsMarkedAtItsField()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
@@ -362,10 +362,10 @@ private Q_SLOTS:
             days[index]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "40990101");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QVERIFY(tells(reason));
+            QVERIFY(showsText(reason));
             step.getPageValues();
             QVERIFY(!step.validate());
-            QVERIFY(tells(reason));
+            QVERIFY(showsText(reason));
             days[index]->setSelectedDate(before);
         }
         // Nobody can reserve no night; who goes on to two leaves at the usual hour.
@@ -373,25 +373,25 @@ private Q_SLOTS:
         nights->setValue(0);
         QVERIFY(!step.validate());
         nights->setValue(2);
-        QCOMPARE(prices.part().days().nights(), 2);
-        QCOMPARE(prices.part().dep.time(), QTime(12, 0));
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 2);
+        QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
         // They count from the arrival that is put right afterwards.
         const auto arrives = [&](const QString &day) {
             days[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto later = prices.part().arr.date().addDays(30);
+        const auto later = prices.pricedFields().arr.date().addDays(30);
         arrives("27-1");
         nights->setValue(3);
         arrives(later.toString("yyyy-M-d"));
-        QCOMPARE(prices.part().arr.date(), later);
-        QCOMPARE(prices.part().days().nights(), 3);
+        QCOMPARE(prices.pricedFields().arr.date(), later);
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
         // A slip in the arrival that is put right leaves no longer stay.
         nights->setValue(1);
         arrives(later.addDays(20).toString("yyyyMMdd"));
         arrives(later.addDays(2).toString("yyyyMMdd"));
-        QCOMPARE(prices.part().days().nights(), 1);
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
         // Nights that were typed as they stood there are meant, too.
         const auto leaves = [&](const QDate &day) {
             days[1]->setFocus(Qt::TabFocusReason);
@@ -401,21 +401,21 @@ private Q_SLOTS:
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         arrives(later.addDays(7).toString("yyyyMMdd"));
-        QCOMPARE(prices.part().days().nights(), 3);
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
         // A slip that is seen when there is another block already is put right in both.
         leaves(later.addDays(8));
         arrives(later.addDays(20).toString("yyyyMMdd"));
-        stay->rsvSrcList.append(nextBlock(stay->rsvSrcList.first()));
+        stay->rsvSrcList.append(copyAsNewBlock(stay->rsvSrcList.first()));
         for (const int shown : {1, 0}) {
             step.showPart(shown);
             arrives(later.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.part().days().dep.date(), later.addDays(8));
+            QCOMPARE(prices.pricedFields().stayTime().dep.date(), later.addDays(8));
         }
         // Who stays long after all does so whenever they come.
-        addCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
+        insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         step.findChildren<ButtonBar *>()[1]->button(2)->click();
         arrives(later.addDays(3).toString("yyyyMMdd"));
-        QCOMPARE(prices.part().days().nights(), 30);
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 30);
         // Who books after midnight for the night before books no second one.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();
@@ -424,26 +424,26 @@ private Q_SLOTS:
         prices.load(record, 0);
         step.setPageValues();
         arrives(tonight.toString("yyyyMMdd"));
-        QCOMPARE(prices.part().arr.date(), tonight);
-        QCOMPARE(prices.part().days().nights(), 1);
+        QCOMPARE(prices.pricedFields().arr.date(), tonight);
+        QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
         // But the departure that was typed as it stood there is meant, also when the block is looked at again.
         stay.replace(record);
         prices.load(record, 0);
         step.setPageValues();
-        const auto departure = prices.part().days().dep.date();
+        const auto departure = prices.pricedFields().stayTime().dep.date();
         days[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         step.setPageValues();
         arrives(tonight.toString("yyyyMMdd"));
-        QCOMPARE(prices.part().days().dep.date(), departure);
+        QCOMPARE(prices.pricedFields().stayTime().dep.date(), departure);
         step.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
     // The days of the stay come next, also when it is pressed twice.
-    void whoChoosesAClassTypesOn()
+    void choosingStayClassMovesFocusToDates()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
@@ -475,7 +475,7 @@ private Q_SLOTS:
     }
 
     // Whoever types there would do so for nothing.
-    void aPriceThatNobodyMayChangeIsPassed()
+    void lockedPriceIsSkippedByTab()
     {
         QList<RsvRate> nights(2);
         for (const bool mayChange : {true, false}) {
@@ -492,7 +492,7 @@ private Q_SLOTS:
     }
 
     // From a day on that is typed without its year, and from one that is refused.
-    void aPriceForSomeNightsIsForThemAlone()
+    void priceRangeChangesOnlyItsNights()
     {
         QList<RsvRate> nights(5);
         const auto today = DateUtils::serverTime().date();
@@ -524,11 +524,11 @@ private Q_SLOTS:
     }
 
     // A late answer leaves it alone, and so does the next guest's form.
-    void aHalfTypedCodeIsForThisGuest()
+    void halfTypedCodeStaysWithItsGuest()
     {
         RateFields rates(nullptr, stay, *pricing, "");
         QWidget page;
-        Column{rates.rates->form(2), rates.sales->form(2)}.attachTo(&page);
+        Column{rates.rateFields->form(2), rates.salesFields->form(2)}.attachTo(&page);
         page.show();
         QVERIFY(QTest::qWaitForWindowActive(&page));
         const auto record = DataUtil::generateInitFMasterDto();
@@ -552,7 +552,7 @@ private Q_SLOTS:
     }
 
     // Also where the name of the former one was taken out first.
-    void aReservationHasAnotherGuest()
+    void renamedReservationReplacesGuest()
     {
         ShownStay reservation;
         auto *names = new BookerNames(reservation);
@@ -579,7 +579,7 @@ private Q_SLOTS:
     }
 
     // What was copied to the guest is put right with it, until it is somebody else's.
-    void aSlipOfTheBookerIsTheGuestsToo()
+    void correctedBookerNameCorrectsGuest()
     {
         ShownStay reservation;
         BookerNames names(reservation);
@@ -589,7 +589,7 @@ private Q_SLOTS:
         reservation.replace(record);
         const auto book = [&](const char *name) {
             names.resrvName->setText(name);
-            names.bookerLeft();
+            names.handleBookerEdited();
             return names.guestName->text();
         };
         for (const auto *name : {"ada", "ada Brg", "Ada Brg"})
@@ -613,7 +613,7 @@ private Q_SLOTS:
             elsewhere.replace(record);
             others.guestName->setText(guest);
             others.resrvName->setText("Ada Berg");
-            others.bookerLeft();
+            others.handleBookerEdited();
             QCOMPARE(others.guestName->text(), left);
         }
         record.masterBase.id = 8;
@@ -622,7 +622,7 @@ private Q_SLOTS:
     }
 
     // Who books for themselves has one number in the form, and lists show the booker's.
-    void theBookersNumberFollows()
+    void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
         ResrvStep2 step(reservation, new BookerNames(reservation));
@@ -642,7 +642,7 @@ private Q_SLOTS:
     }
 
     // The booking centre keeps rate and market; the rest is the hotel's.
-    void anOrderLeavesItsRestOpen()
+    void centralOrderLocksOnlyRateAndMarket()
     {
         setOption("reserve", "crs_reserve_type_modify", "F");
         MasterStepContainer3 rates(stay, *pricing);
@@ -673,7 +673,7 @@ private Q_SLOTS:
     }
 
     // The sales codes of a reservation, by who else decides.
-    void othersKeepTheirPartOfAReservation_data()
+    void externalReservationLocksItsCodes_data()
     {
         QTest::addColumn<QString>("crsNo");
         QTest::addColumn<QString>("locked");
@@ -688,7 +688,7 @@ private Q_SLOTS:
                                 << "T"
                                 << "";
     }
-    void othersKeepTheirPartOfAReservation()
+    void externalReservationLocksItsCodes()
     {
         setOption("reserve", "crs_reserve_type_modify", "F");
         ShownStay reservation;
@@ -721,7 +721,7 @@ private Q_SLOTS:
         QTEST(open.join(' '), "open");
     }
 
-    void aFoundMemberIsForTheShownStep()
+    void foundMemberIsUsedByCurrentStep()
     {
         FMasterClient stays;
         ResrvClient reservations;
@@ -736,13 +736,13 @@ private Q_SLOTS:
             record.selectedStepName = step;
             record.rsvSrcList.append(RsvSrc());
             screen.dealWithData(QVariant::fromValue(record));
-            QCOMPARE(screen.memberUse(), use);
+            QCOMPARE(screen.memberSearchPurpose(), use);
         }
     }
 
-    void aMembersCardOutlivesALook()
+    void viewingRatesKeepsMemberCard()
     {
-        addCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
+        insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
         MasterStepContainer3 rates(stay, *pricing);
         auto record = inHouse();
         record.masterBase.ratecodeCategory = "M";
@@ -754,24 +754,24 @@ private Q_SLOTS:
             QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
         }
         stay->masterBase.memberNo = "V2"; // who comes instead has another
-        stay.edited();
+        stay.notifyEdited();
         QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 
     // And not that there is none.
-    void aRoomThatWasRefusedSaysWhy()
+    void refusedRoomNamesReason()
     {
         auto record = inHouse();
         record.masterBase.rmno.clear();
         stay.replace(record);
         room->opened();
-        refuseLeft(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // behind the type
+        rejectLeftField(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // behind the type
         QVERIFY(!room->validate());
-        QVERIFY(tells("room_taken"));
+        QVERIFY(showsText("room_taken"));
     }
 
     // Nights count from the arrival, and somebody meant one more.
-    void nobodyLeavesYesterday()
+    void departureCannotBeInThePast()
     {
         auto record = inHouse();
         record.masterBase.arr = DateUtils::serverTime().addDays(-3);
@@ -782,7 +782,7 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "1");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(!room->validate());
-        QVERIFY(tells("departure_past"));
+        QVERIFY(showsText("departure_past"));
         // Who should have left yesterday can be looked at all the same.
         record.masterBase.dep = DateUtils::serverTime().addDays(-1);
         stay.replace(record);
@@ -790,7 +790,7 @@ private Q_SLOTS:
     }
 
     // Who was typed and parked yesterday comes now, and pays from now on.
-    void aParkedGuestArrivesNow()
+    void parkedWalkInArrivesNow()
     {
         auto record = DataUtil::generateInitFMasterDto();
         auto &base = record.masterBase;
@@ -809,7 +809,7 @@ private Q_SLOTS:
     }
 
     // Whoever doesn't say whether it is free stays where they are. The next key is for the room again, or for why.
-    void anUpgradeIsDecided()
+    void upgradeNeedsDecision()
     {
         setOption("walkin", "rmno_upgrade_f", "T");
         const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
@@ -822,9 +822,9 @@ private Q_SLOTS:
             rmno->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "801");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QTRY_VERIFY(tells("house_price_no_define"));
+            QTRY_VERIFY(showsText("house_price_no_define"));
             QTest::keyClick(QApplication::focusWidget(), key);
-            QTRY_VERIFY(!tells("house_price_no_define"));
+            QTRY_VERIFY(!showsText("house_price_no_define"));
             const auto *next = *paid ? room->findChildren<SuggestDataInput *>().last() : rmno;
             QVERIFY(next->isAncestorOf(QApplication::focusWidget()));
             QVERIFY(!rmno->isDropDownOpen());

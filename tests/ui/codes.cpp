@@ -1,12 +1,12 @@
-#include "base/occasion.h"
 #include "base/text/language.h"
-#include "own_codes.h"
+#include "base/user_action.h"
+#include "code_fixtures.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -41,9 +41,9 @@ const QVariantList accounts{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
 const QVariantList hourly{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
 
 // As a click does; by itself the program moves nobody who has typed.
-void goTo(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
+void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 {
-    Occasion::begin();
+    UserAction::begin();
     field->setFocus(reason);
 }
 
@@ -62,7 +62,7 @@ struct Screen : OCContainer
         show();
         if (!QTest::qWaitForWindowActive(this))
             qFatal("no window");
-        goTo(before);
+        focusField(before);
     }
 
     void click(int row)
@@ -101,10 +101,10 @@ class CodesTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void initTestCase() { TypedAhead::rest = std::chrono::milliseconds(200); }
+    void initTestCase() { TypeAhead::shortTypingPause = std::chrono::milliseconds(200); }
     void init() { Language::setLocale("en_US"); }
 
-    void typing_data()
+    void typedCodesAreCompleted_data()
     {
         QTest::addColumn<const CodeList *>("list");
         QTest::addColumn<QVariantList>("rows");
@@ -160,7 +160,7 @@ private Q_SLOTS:
         add("one click closes it", SuggestAdvancedPayMent, payments(), "9100", "cc**vv\n", "9110", "Foreign", "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
-        static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .found = true};
+        static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .isServerSearch = true};
         const QVariantList rooms{QVariantMap{{"id", 7}, {"rmno", "302"}, {"name", "Lin"}},
                                  QVariantMap{{"id", 8}, {"rmno", "1302"}, {"name", "Amy"}}};
         add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
@@ -173,11 +173,11 @@ private Q_SLOTS:
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
         add("an account", SuggestCodeDescriptSta, accounts, "", "7>", "7", "Lin", "!.");
         add("a room type by the hour", SuggestHourRmType, hourly, "", "tw\n", "TWN", "Twin", "!.");
-        static constexpr auto orOthers = SuggestMultCodeDescript.orOthers();
+        static constexpr auto orOthers = SuggestMultCodeDescript.acceptingUnlisted();
         add("somebody who has left", orOthers, rates, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
         add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
     }
-    void typing()
+    void typedCodesAreCompleted()
     {
         QFETCH(const CodeList *, list);
         QFETCH(QVariantList, rows);
@@ -189,16 +189,16 @@ private Q_SLOTS:
         QTEST(screen.field->text(), "text");
         QTEST(screen.field->translate(), "description");
         QTEST(screen.told, "told");
-        QCOMPARE(screen.field->isKnown(), screen.field->text() != "OLD");
+        QCOMPARE(screen.field->isValidCode(), screen.field->text() != "OLD");
         QCOMPARE(codesOf(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
     }
 
     // The server answers when it likes. Nothing typed is lost meanwhile, and old answers count for nothing.
-    void lateAnswers()
+    void lateRepliesKeepTypedText()
     {
         QStringList asked;
-        QList<SuggestAnswer> answers;
-        Screen screen(SuggestRateCode, [&](const QString &text, const SuggestAnswer &answer) {
+        QList<SuggestCallback> answers;
+        Screen screen(SuggestRateCode, [&](const QString &text, const SuggestCallback &answer) {
             asked.append(text);
             answers.append(answer);
         });
@@ -215,17 +215,17 @@ private Q_SLOTS:
         QCOMPARE(screen.told, ".!");
 
         // An exact code needs no answer, and a suggestion for an older text isn't taken.
-        goTo(field);
+        focusField(field);
         screen.press("ra2>");
         QCOMPARE(field->translate(), "Agent");
-        goTo(field);
+        focusField(field);
         screen.press("ad\n>");
         answers.last()(rates);
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.told, ".!!..");
 
         // What was found once stays, also when the server finds nothing by the code itself.
-        goTo(field);
+        focusField(field);
         answers.last()(QVariantList());
         screen.press("zz>");
         answers.last()(QVariantList());
@@ -234,16 +234,16 @@ private Q_SLOTS:
         // A pause before the server is asked.
         field->delay = 50;
         asked.clear();
-        goTo(field);
+        focusField(field);
         screen.press("xyz");
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
     }
 
     // A room is chosen, and the guest's name typed, before the rooms are there.
-    void keysWaitForTheirList()
+    void keysAreQueuedUntilListLoads()
     {
-        QList<SuggestAnswer> answers;
-        Screen screen(SuggestRateCode, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        QList<SuggestCallback> answers;
+        Screen screen(SuggestRateCode, [&](const SuggestCallback &answer) { answers.append(answer); });
         int saved = 0;
         QShortcut save(QKeySequence(Qt::ALT | Qt::Key_S), &screen);
         connect(&save, &QShortcut::activated, this, [&] { saved += screen.after->text() == u"Amy"; });
@@ -252,7 +252,7 @@ private Q_SLOTS:
             for (const auto key : keys)
                 QTest::keyClick(window, key);
         };
-        goTo(screen.field, Qt::TabFocusReason);
+        focusField(screen.field, Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
         for (const auto letter : QString("Amy"))
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
@@ -264,13 +264,13 @@ private Q_SLOTS:
         QTRY_COMPARE(saved, 1);
 
         // Esc gives them up.
-        screen.field->forgetSuggestDatas();
-        goTo(screen.field, Qt::TabFocusReason);
+        screen.field->invalidateSuggestDatas();
+        focusField(screen.field, Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
 
         // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
         // the hotel has changed its rooms since they were listed, or for who types on in one breath.
-        screen.field->holdsKeys = true;
+        screen.field->waitsForRecord = true;
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");
@@ -283,16 +283,16 @@ private Q_SLOTS:
             QVERIFY(screen.field->hasFocus());
             QCOMPARE(screen.after->text(), "Amy");
             QTest::qWait(250);
-            CodeRows::renew();
+            CodeTableCache::invalidate();
         }
     }
 
     // Each of the next values would stand one field too early.
-    void nothingGoesOnBehindARefusedCode()
+    void refusedCodeKeepsFocus()
     {
         Screen screen(SuggestMultCodeDescript, [] { return rates; });
         screen.field->setText("AB");
-        goTo(screen.field, Qt::TabFocusReason);
+        focusField(screen.field, Qt::TabFocusReason);
         for (const auto key : {Qt::Key_Z, Qt::Key_Return, Qt::Key_X, Qt::Key_X, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
         QVERIFY(screen.field->hasFocus());
@@ -300,7 +300,7 @@ private Q_SLOTS:
         QTest::qWait(250);
 
         // Whoever has gone on meanwhile types where it belongs.
-        auto wait = TypedAhead::pause();
+        auto wait = TypeAhead::pause();
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
         wait.reset();
@@ -308,11 +308,11 @@ private Q_SLOTS:
     }
 
     // With room for a category that opens, where there is one.
-    void aListIsAsHighAsItsRowsNeed()
+    void listHeightFitsRows()
     {
         for (const auto &[offered, lines] : {std::pair(payments(), 5), {rates, 4}}) {
             Screen screen(SuggestAdvancedPayMent, [rows = offered] { return rows; });
-            goTo(screen.field, Qt::TabFocusReason);
+            focusField(screen.field, Qt::TabFocusReason);
             screen.field->openDropDown();
             const auto *grid = screen.field->panel()->findChild<QTableView *>();
             QTRY_COMPARE(grid->viewport()->height() / grid->rowHeight(0), lines);
@@ -320,18 +320,18 @@ private Q_SLOTS:
     }
 
     // Only in its own catalogue.
-    void aHaltedCodeIsNoBeginning()
+    void haltedCodeIsNotCompleted()
     {
-        addCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
-        addCode<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
-        addCode<TranslateTable>({{"catalog", "rate_code"}, {"code", "W"}, {"isHalt", "T"}});
+        insertCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
+        insertCode<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
+        insertCode<TranslateTable>({{"catalog", "rate_code"}, {"code", "W"}, {"isHalt", "T"}});
         CodeBase market, channel;
         market.code = channel.code = "WEB";
         market.parentCode = "market";
         channel.parentCode = "channel";
         const QVariantList server{row("WEB", "网络", "Web")};
-        for (const auto &[list, offered, taken] : {std::tuple(&SuggestCodeBase, asRows(QList{market}), ""),
-                                                   {&SuggestCodeBase, asRows(QList{channel}), "WEB"},
+        for (const auto &[list, offered, taken] : {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
+                                                   {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
                                                    {&SuggestDescReason, server, ""},
                                                    {&SuggestRateCode, server, ""},
                                                    {&SuggestSalesMan, server, "WEB"}}) {
@@ -339,17 +339,17 @@ private Q_SLOTS:
             screen.press(">w\n");
             QCOMPARE(screen.field->text(), taken);
         }
-        dropCodes();
+        clearCodeTables();
     }
 
     // Enter comes before the names: one is taken, of several the user chooses.
-    void whoPaysIsSeen()
+    void ambiguousPayerNeedsSelection()
     {
-        QList<SuggestAnswer> answers;
-        Screen screen(SuggestGuestProfie, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        QList<SuggestCallback> answers;
+        Screen screen(SuggestGuestProfie, [&](const SuggestCallback &answer) { answers.append(answer); });
         for (const auto &found : {guests, guests.first(1)}) {
-            screen.field->forgetSuggestDatas();
-            goTo(screen.field, Qt::TabFocusReason);
+            screen.field->invalidateSuggestDatas();
+            focusField(screen.field, Qt::TabFocusReason);
             for (const auto letter : QString("li"))
                 QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
             QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
@@ -364,11 +364,11 @@ private Q_SLOTS:
     }
 
     // Enter comes before the server has found anybody.
-    void namesTypedAhead()
+    void enterBeforeResultsIsQueued()
     {
-        QMap<QString, SuggestAnswer> answers;
+        QMap<QString, SuggestCallback> answers;
         Screen screen(SuggestGuestProfie,
-                      [&](const QString &text, const SuggestAnswer &answer) { answers.insert(text, answer); });
+                      [&](const QString &text, const SuggestCallback &answer) { answers.insert(text, answer); });
         auto *field = screen.field;
         screen.press(">lin\n");
         (*answers.find("lin"))(guests.first(1));
@@ -376,7 +376,7 @@ private Q_SLOTS:
         QTRY_VERIFY(screen.after->hasFocus());
         // Of two the user has to choose, and Tab takes nobody.
         for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
-            goTo(field);
+            focusField(field);
             screen.press(keys);
             (*answers.find(QString(keys).first(3)))(found);
             QTest::qWait(1);                                       // for the keys that waited
@@ -385,23 +385,23 @@ private Q_SLOTS:
             QCOMPARE(field->text(), "1024");
         }
         // The same text once more: what was asked for on the way to it comes too late.
-        goTo(field);
+        focusField(field);
         screen.press("kim");
         (*answers.find("ki"))(guests);
         screen.press("\n");
         QCOMPARE(field->text(), "1030");
         // Nobody is found: the list goes with who stands there again.
-        goTo(field);
+        focusField(field);
         answers.clear();
         screen.press("nob>");
         (*answers.find("nob"))({});
         QTRY_VERIFY(field->isDropDownOpen() && answers.contains("1030"));
         // Of companies Tab takes the only one, too, whichever way it goes.
-        field->takesOnlyOne = true;
+        field->acceptsSingleMatch = true;
         for (const auto &[keys, found, id] : {std::tuple("har>", guests, "1030"),
                                               {"mea >", guests.first(1), "1024"},
                                               {"sea~", guests.last(1), "1030"}}) {
-            goTo(field);
+            focusField(field);
             screen.press(keys);
             (*answers.find(QString(keys).first(3)))(found);
             QTRY_COMPARE(field->isDropDownOpen(), found.size() > 1);
@@ -409,28 +409,28 @@ private Q_SLOTS:
             QCOMPARE(field->text(), id);
         }
         // By the mouse it is the same, but for somebody who comes into the list when another thing was pressed.
-        goTo(field);
+        focusField(field);
         screen.press("mar");
         (*answers.find("mar"))(guests.first(1));
-        goTo(screen.after);
+        focusField(screen.after);
         QCOMPARE(field->text(), "1024");
-        goTo(field);
+        focusField(field);
         screen.press("kat");
-        goTo(screen.after);
+        focusField(screen.after);
         (*answers.find("kat"))(guests.last(1));
         QCOMPARE(field->text(), "1024");
     }
 
     // A new guest may be called as a known one: only who was chosen in the list is meant.
-    void namesBesideAList()
+    void typedNameIsNotASelection()
     {
         const QVariantList known{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
         Screen screen(SuggestScanNamePanel, [known] { return known; });
         const auto typed = [&](const char *keys) {
             screen.field->setText({});
-            goTo(screen.field);
+            focusField(screen.field);
             screen.press(keys);
-            return screen.field->text() + (screen.field->panel()->isTouched() ? " known" : "");
+            return screen.field->text() + (screen.field->panel()->isChosenByUser() ? " known" : "");
         };
         QCOMPARE(typed("li\n"), "li");
         QCOMPARE(typed("liv\n"), "Lin known");
@@ -439,25 +439,25 @@ private Q_SLOTS:
     }
 
     // By Tab as well as by Enter; a name is never its number.
-    void companiesHaveNumbers()
+    void companyNumberSelectsCompany()
     {
         const QVariantList companies{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
                                      QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
                                      QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
         constexpr CodeList list{.key = "companyId", .descript = "name", .match = {"name"}, .hidesCode = true};
-        Screen screen(list.orOthers(), [companies] { return companies; });
+        Screen screen(list.acceptingUnlisted(), [companies] { return companies; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
-            goTo(screen.before);
+            focusField(screen.before);
             screen.press(keys);
             QCOMPARE(screen.field->text(), id);
         }
     }
 
-    void aWholeListIsAskedForOnce()
+    void wholeListIsLoadedOnce()
     {
-        QList<SuggestAnswer> answers;
-        Screen screen(SuggestRateCode, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        QList<SuggestCallback> answers;
+        Screen screen(SuggestRateCode, [&](const SuggestCallback &answer) { answers.append(answer); });
         screen.press(">ab");
         QCOMPARE(answers.size(), 1);
         answers[0](rates);
@@ -468,11 +468,12 @@ private Q_SLOTS:
     }
 
     // Companies that only the server knows.
-    void namesFromTheServer()
+    void companiesAreSearchedOnServer()
     {
-        static QList<Reply<QString>> answers;
+        static QList<Callback<QString>> answers;
         constexpr CodeList companies{
-            .descript = "name", .translate = [](const QString &, const Reply<QString> &name) { answers.append(name); }};
+            .descript = "name",
+            .translate = [](const QString &, const Callback<QString> &name) { answers.append(name); }};
         Screen screen(companies, [] { return QVariantList{QVariantMap{{"code", "7"}, {"name", "Lakeside"}}}; });
         auto *field = screen.field;
         field->setText("7");
@@ -487,31 +488,31 @@ private Q_SLOTS:
         QCOMPARE(screen.told, "!.");
     }
 
-    void aFailedLookUpKeepsTheCode()
+    void failedLookupKeepsCode()
     {
         Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
         screen.press(">7>");
         QTRY_COMPARE(screen.told, ".!");
         QCOMPARE(screen.field->text(), "7");
-        QVERIFY(!screen.field->isKnown());
+        QVERIFY(!screen.field->isValidCode());
     }
 
     // The screen's own list comes after the stay was loaded and after somebody typed.
     // Such as the categories of rates, once the reservation is for a group.
-    void aListGoesByOtherFields()
+    void changedListIsUsedForValidation()
     {
         auto offered = rates.mid(0, 2);
         Screen screen(SuggestCodeDescript, [&] { return SuggestDatas(offered); });
         screen.field->setText("AB");
-        QVERIFY(screen.field->isKnown());
+        QVERIFY(screen.field->isValidCode());
         offered = rates.mid(2);
         screen.field->setText("RA2");
-        QVERIFY(screen.field->isKnown());
+        QVERIFY(screen.field->isValidCode());
         QCOMPARE(screen.field->translate(), QString("Agent"));
     }
 
     // A record's code may be offered only to who types it.
-    void aCodeOutsideTheListIsKnown()
+    void unlistedCodeOfRecordIsValid()
     {
         Screen screen(SuggestAdvancedPayMent, [](const QString &typed) {
             return SuggestDatas(typed == u"9000" ? QVariantList{row("9000", "现金", "Notes")} : payments());
@@ -524,24 +525,24 @@ private Q_SLOTS:
         screen.press(">9000>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!.");
         // Whoever opens the list there may choose another one.
-        goTo(screen.before);
+        focusField(screen.before);
         screen.press(">v");
         QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), payments().size());
         screen.press("!>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!..");
     }
 
-    void recordsComeLater()
+    void lateCodesValidateTypedText()
     {
         Screen screen(SuggestRateCode);
         screen.field->setText("AB");
-        QVERIFY(!screen.field->isKnown());
+        QVERIFY(!screen.field->isValidCode());
         screen.press(">ra2>");
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestDatas(rates);
         QCOMPARE(screen.field->text(), "RA2");
         // New rates leave the cursor alone, and a typed code counts before the focus leaves.
-        goTo(screen.field);
+        focusField(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
         screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});
         screen.press("<<<ab");
@@ -554,7 +555,7 @@ private Q_SLOTS:
         QCOMPARE(screen.told, ".!.");
     }
 
-    void mouse()
+    void mouseSelectsCode()
     {
         Screen screen(SuggestRateCode, [] { return rates; });
         auto *field = screen.field;
@@ -578,14 +579,14 @@ private Q_SLOTS:
         screen.field->setText("CA");
         screen.press(">");
         screen.click(1);
-        goTo(screen.after);
-        QCOMPARE(leftReason(screen.field), "Bank cards: " + Language::text("pay_choose_entry"));
-        goTo(screen.field, Qt::TabFocusReason);
+        focusField(screen.after);
+        QCOMPARE(fieldError(screen.field), "Bank cards: " + Language::text("pay_choose_entry"));
+        focusField(screen.field, Qt::TabFocusReason);
         screen.click(2);
-        QCOMPARE(screen.field->text() + leftReason(screen.field), "9100");
+        QCOMPARE(screen.field->text() + fieldError(screen.field), "9100");
     }
 
-    void severalByMouse()
+    void mouseSelectsSeveralCodes()
     {
         QVariantList stations;
         for (const char *station : {"DESK1 R", "DESK2 R", "NIGHT S"}) {
@@ -607,7 +608,7 @@ private Q_SLOTS:
         QCOMPARE(rows->rowCount(), 3);
     }
 
-    void roomsAreNarrowed()
+    void roomListIsFilteredByFloor()
     {
         QVariantList rooms;
         for (const char *room :
@@ -624,7 +625,7 @@ private Q_SLOTS:
             return codes.join(u' ');
         };
         auto list = SuggestRmno;
-        list.exists = [](const QString &room, const Reply<bool> &answer) {
+        list.exists = [](const QString &room, const Callback<bool> &answer) {
             QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
         };
         Screen contains(list, [rooms] { return rooms; });
@@ -633,17 +634,17 @@ private Q_SLOTS:
         contains.press("v\n");
         QCOMPARE(contains.field->text(), "0301");
         QVERIFY(contains.after->hasFocus());
-        goTo(contains.field);
+        focusField(contains.field);
         contains.press("1208>");
         QCOMPARE(contains.field->text(), "1208");
         // Only a whole number takes a room that isn't shown.
-        goTo(contains.field);
+        focusField(contains.field);
         contains.press("12\n");
         QTRY_COMPARE(contains.field->text(), "1209");
         // One that is taken isn't the beginning of another.
-        goTo(contains.field);
+        focusField(contains.field);
         contains.press("9001>");
-        goTo(contains.field);
+        focusField(contains.field);
         contains.press("120\n");
         QTRY_COMPARE(contains.field->text(), "9001");
 
@@ -655,7 +656,7 @@ private Q_SLOTS:
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }
 
-    void theButtonsBelowStayFree()
+    void listDoesNotCoverButtons()
     {
         const QVariantList many(9, rates[0]);
         Screen screen(SuggestRateCode, [many] { return many; });
@@ -664,7 +665,7 @@ private Q_SLOTS:
         // In the first field of a form, and in one that has room above it.
         for (const int top : {0, 400}) {
             screen.layout()->setContentsMargins(0, top, 0, 0);
-            goTo(screen.before);
+            focusField(screen.before);
             QCoreApplication::processEvents();
             ok.move(0, screen.field->geometry().bottom() + 150);
             cancel.move(120, ok.y());
@@ -679,7 +680,7 @@ private Q_SLOTS:
         // Beside it, a little narrower, its last column is whole.
         const auto *list = screen.findChild<DropDown *>();
         const int wide = list->width();
-        goTo(screen.before);
+        focusField(screen.before);
         screen.layout()->setContentsMargins(0, 0, wide * 9 / 10, 0);
         QCoreApplication::processEvents();
         ok.move(0, screen.field->geometry().bottom() + 60);
@@ -688,11 +689,11 @@ private Q_SLOTS:
         QVERIFY(list->findChild<QTableView *>()->width() <= list->width());
     }
 
-    void aCommandWaitsForTheCode()
+    void commandWaitsForCodeLookup()
     {
         Screen screen(SuggestRateCode, [] { return rates + QVariantList{row("C", "现金", "Cash")}; });
         QStringList saved;
-        shortcut(&screen, Qt::ALT | Qt::Key_S, [&] { saved.append(screen.field->text()); });
+        bindShortcut(&screen, Qt::ALT | Qt::Key_S, [&] { saved.append(screen.field->text()); });
         screen.field->setText("AB");
         for (const char *typed : {">zz", "ra2"}) {
             screen.press(typed);
@@ -703,22 +704,22 @@ private Q_SLOTS:
         // A refused one stops nobody who has typed the former again.
         screen.field->setText("C");
         for (const char *typed : {"zz>", "C>"}) {
-            goTo(screen.field);
+            focusField(screen.field);
             screen.press(typed);
         }
-        QCOMPARE(leftReason(screen.field), QString());
+        QCOMPARE(fieldError(screen.field), QString());
     }
 
-    void refusedByItsScreen()
+    void screenCanRejectCode()
     {
         Screen screen(SuggestRateCode, [] { return rates; });
-        refuseField(screen.field, "rate_code_not_exist");
+        rejectField(screen.field, "rate_code_not_exist");
         QVERIFY(screen.field->textInput->hasFocus() && screen.field->property("error").toBool());
         screen.press("a");
         QVERIFY(!screen.field->property("error").toBool());
 
         // What is said in passing goes with the next key, too.
-        remark(screen.field, "No such rate");
+        showFieldHint(screen.field, "No such rate");
         const QPointer<QLabel> told = screen.findChildren<QLabel *>().last();
         QVERIFY(told && told->text().contains("No such rate"));
         QTest::qWait(50);

@@ -14,9 +14,9 @@
 namespace {
 
 // Keeps a list of names in a tile.
-struct Names : TileWithList
+struct NameListTile : TileWithList
 {
-    Names()
+    NameListTile()
         : TileWithList("one", new Grid({{"name", "name"}}))
     {
         Form{"name", name}.attachTo(content());
@@ -52,7 +52,7 @@ class ControlsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void pagesHaveButtonsAroundTheCurrentOne_data()
+    void pagerShowsNeighbouringPages_data()
     {
         QTest::addColumn<int>("current");
         QTest::addColumn<int>("total");
@@ -66,7 +66,7 @@ private Q_SLOTS:
         QTest::addRow("near the end") << 9 << 10 << "1 < 7-10";
         QTest::addRow("end") << 10 << 10 << "1 < 7-10";
     }
-    void pagesHaveButtonsAroundTheCurrentOne()
+    void pagerShowsNeighbouringPages()
     {
         QFETCH(int, current);
         QFETCH(int, total);
@@ -77,19 +77,19 @@ private Q_SLOTS:
         QTEST(buttons, "buttons");
     }
 
-    void typedPagesStayInRange()
+    void typedPageIsClamped()
     {
-        QCOMPARE(typedPage("12", 10), 10);
-        QCOMPARE(typedPage("0", 10), 1);
-        QCOMPARE(typedPage("3.7", 10), 3);
-        QVERIFY(!typedPage("", 10) && !typedPage("x", 10) && !typedPage("nan", 10));
+        QCOMPARE(parsePageNumber("12", 10), 10);
+        QCOMPARE(parsePageNumber("0", 10), 1);
+        QCOMPARE(parsePageNumber("3.7", 10), 3);
+        QVERIFY(!parsePageNumber("", 10) && !parsePageNumber("x", 10) && !parsePageNumber("nan", 10));
     }
 
-    void lateAnswersAreDropped()
+    void lateRepliesAreDropped()
     {
         Grid grid({{"id", "id"}});
         PageBar pages(&grid, 2);
-        QList<std::pair<int, Reply<Container>>> asked;
+        QList<std::pair<int, Callback<Container>>> asked;
         pages.fetch = [&](int page, int, auto show) { asked.append({page, show}); };
         const auto answer = [&](int question) {
             Container container;
@@ -142,17 +142,18 @@ private Q_SLOTS:
     void textsListTheChoices()
     {
         Language::setLocale("en_US");
-        ChoiceBox period(ChoiceBox::listed("value_lbl_2412_arr", {})), way(ChoiceBox::listed("auto_2413_arr", {}));
+        ChoiceBox period(ChoiceBox::fromLanguageList("value_lbl_2412_arr", {})),
+            way(ChoiceBox::fromLanguageList("auto_2413_arr", {}));
         period.setValue("Q");
         way.setValue("F");
         QCOMPARE(period.currentText() + way.currentText(), "QuarterManual");
         Language::setLocale("zh_CN");
         QCOMPARE(period.currentText() + way.currentText(), "季手动");
         const ChoiceBox::Choices own{{"F", "cms_manual_label"}};
-        QCOMPARE(ChoiceBox::listed("all", own), own); // lists none
+        QCOMPARE(ChoiceBox::fromLanguageList("all", own), own); // lists none
     }
 
-    void numbersCloseTheGap()
+    void remainingNumbersAreRenumbered()
     {
         AddSub numbers;
         numbers.removeSelected();
@@ -168,7 +169,7 @@ private Q_SLOTS:
     }
 
     // An address is cut where one of its lines lacks room, and not because they are long together.
-    void linesAreCutOneByOne()
+    void longLinesAreElidedSeparately()
     {
         const QString address = "Lakeside Hotel\n12 Harbour Road";
         ElidedLabel label(address);
@@ -185,7 +186,7 @@ private Q_SLOTS:
     void tileEditsAList()
     {
         Language::setLocale("en_US");
-        Names tile;
+        NameListTile tile;
         tile.show();
         QVERIFY(QTest::qWaitForWindowActive(&tile));
         tile.openApp();

@@ -10,7 +10,7 @@ class DateMaskTest : public QObject
 
 private Q_SLOTS:
     // The caret shows as "|". In the keys, < > ^ v are the arrows, b is Backspace and d Delete.
-    void typing_data()
+    void keysEditMaskedDate_data()
     {
         QTest::addColumn<QString>("format");
         QTest::addColumn<QString>("before");
@@ -58,21 +58,21 @@ private Q_SLOTS:
         time("|23:59", "^", "0|0:59");
         time("|__:__", "v", "2|3:__");
     }
-    void typing()
+    void keysEditMaskedDate()
     {
         QFETCH(QString, format);
         QFETCH(QString, before);
         QFETCH(QString, keys);
-        TypedText typed{QString(before).remove('|'), int(before.indexOf('|'))};
+        TextWithCaret typed{QString(before).remove('|'), int(before.indexOf('|'))};
         for (const QChar key : keys) {
             static const QHash<QChar, int> named{{'<', Qt::Key_Left}, {'>', Qt::Key_Right},  {'^', Qt::Key_Up},
                                                  {'v', Qt::Key_Down}, {'d', Qt::Key_Delete}, {'b', Qt::Key_Backspace}};
-            typed = DateMask(format).press(typed, named.value(key, key.unicode()));
+            typed = DateMask(format).applyKey(typed, named.value(key, key.unicode()));
         }
         QTEST(typed.text.insert(typed.caret, '|'), "after");
     }
 
-    void reading_data()
+    void maskedTextIsParsed_data()
     {
         QTest::addColumn<QString>("format");
         QTest::addColumn<QString>("text");
@@ -105,7 +105,7 @@ private Q_SLOTS:
         read(hour, "12:3_", "");
         read(hour, "__:__", "");
     }
-    void reading()
+    void maskedTextIsParsed()
     {
         QFETCH(QString, format);
         QFETCH(QString, text);
@@ -113,7 +113,7 @@ private Q_SLOTS:
         QTEST(DateUtils::format(date, "YYYY-MM-DD JJ:NN:SS"), "date");
     }
 
-    void needsNoBase()
+    void parsingNeedsNoBaseDate()
     {
         QCOMPARE(DateMask("YYYY-MM-DD").read("2024-05-06"), QDateTime({2024, 5, 6}, {0, 0}));
         QVERIFY(!DateMask("YYYY-MM-DD").read("2024-00-06").isValid());

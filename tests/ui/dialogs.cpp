@@ -5,9 +5,9 @@
 #include "ui/fields/file_choice.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/draft.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/step_form.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"
@@ -41,7 +41,7 @@ struct PickName : ResultPanel<QString>
 };
 
 // Such as a room whose choice needs an answer first.
-struct Asking : QLineEdit
+struct LineEditWithQuestion : QLineEdit
 {
     void keyPressEvent(QKeyEvent *key) override
     {
@@ -97,7 +97,7 @@ private Q_SLOTS:
         button->setFocus();
     }
 
-    void partsComeAndLeaveBeforeTheWhole()
+    void childrenOpenAndCloseBeforeParent()
     {
         QStringList log;
         Part form("form", log, window.get());
@@ -107,7 +107,7 @@ private Q_SLOTS:
         QCOMPARE(log, QStringList({"+step", "+form", "-step", "-form"}));
     }
 
-    void panelStandsBesideItsAnchor_data()
+    void panelIsPlacedBesideAnchor_data()
     {
         QTest::addColumn<QString>("side");
         QTest::addColumn<QPoint>("corner");
@@ -117,7 +117,7 @@ private Q_SLOTS:
         QTest::addRow("right") << "left" << QPoint(580, 337) << "left";
         QTest::addRow("left") << "right" << QPoint(200, 337) << "right";
     }
-    void panelStandsBesideItsAnchor()
+    void panelIsPlacedBesideAnchor()
     {
         QFETCH(QString, side);
         const auto place = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
@@ -139,11 +139,11 @@ private Q_SLOTS:
     }
 
     // Type-ahead: what follows the key that opens a panel goes into its first field.
-    void panelTakesKeysAtOnceAndAnswersOnce()
+    void panelTakesQueuedKeysAndRepliesOnce()
     {
         QStringList answers;
         auto *panel = new PickName(button);
-        const Reply<QString> picked{this, [&](const QString &name) { answers.append(name); }};
+        const Callback<QString> picked{this, [&](const QString &name) { answers.append(name); }};
         connect(button, &QPushButton::clicked, this, [&] { panel->open(button, picked); });
         press(Qt::Key_Space);
         QTest::keyClicks(QApplication::focusWidget(), "Li");
@@ -161,22 +161,22 @@ private Q_SLOTS:
         QCOMPARE(answers.size(), 1);
     }
 
-    void fieldsThatActOnEnterKeepIt()
+    void enterHandledByFieldDoesNotMoveFocus()
     {
         auto *panel = new PickName(button);
         panel->open(button, {});
         press(Qt::Key_Return);
         QVERIFY(panel->last->hasFocus());
-        connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { refuseField(panel->first, "unknown"); });
+        connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { rejectField(panel->first, "unknown"); });
         press(Qt::Key_Return);
         QVERIFY(panel->first->hasFocus());
     }
 
-    void enterStaysInTheQuestionThatItOpens()
+    void enterDoesNotAnswerQuestionItOpens()
     {
         auto *panel = new CalloutPanel("", button);
         auto *question = new PickName(button);
-        auto *asking = new Asking;
+        auto *asking = new LineEditWithQuestion;
         asking->ask = [&] { question->open(button, {}); };
         Column{asking, new QLineEdit}.attachTo(panel->content());
         panel->open(button);
@@ -184,7 +184,7 @@ private Q_SLOTS:
         QVERIFY(question->first->hasFocus());
     }
 
-    void enterGoesOnToAChoiceAndFromOneThatIsMade()
+    void enterPassesSelectedChoice()
     {
         auto *panel = new CalloutPanel("", button);
         auto *choices = new ButtonBar({"yes", "no"});
@@ -199,7 +199,7 @@ private Q_SLOTS:
         QCOMPARE(choices->selectedIndex(), 1);
     }
 
-    void enterInTheLastFieldPressesAnOkAboveIt()
+    void enterInLastFieldPressesOk()
     {
         auto *panel = new CalloutPanel("", button);
         auto *choices = new ButtonBar({"yes", "no"});
@@ -213,7 +213,7 @@ private Q_SLOTS:
         QVERIFY(isDone);
     }
 
-    void spaceTicksABoxAndEnterGoesOn()
+    void spaceTogglesBoxAndEnterMovesOn()
     {
         auto *panel = new CalloutPanel("", button);
         auto *box = new QCheckBox("secret");
@@ -226,13 +226,13 @@ private Q_SLOTS:
     }
 
     // With the mouse as by Enter.
-    void okTakesNoHalfTypedValue()
+    void okRejectsHalfTypedValue()
     {
         auto *panel = new CalloutPanel("", button);
         auto *date = new DateField;
         auto *price = new NumericTextinput;
-        std::optional<SuggestAnswer> answer;
-        auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &rows) { answer = rows; });
+        std::optional<SuggestCallback> answer;
+        auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &rows) { answer = rows; });
         int taken = 0;
         Column{date, price, code, panel->okCancel([&] { ++taken; })}.attachTo(panel->content());
         panel->open(button);
@@ -254,7 +254,7 @@ private Q_SLOTS:
             taken = 0;
             answer.reset();
             code->setText({});
-            code->forgetSuggestDatas();
+            code->invalidateSuggestDatas();
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
             byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : press(Qt::Key_Return);
@@ -270,7 +270,7 @@ private Q_SLOTS:
         QVERIFY(taken == 1 && code->hasFocus());
     }
 
-    void pressOutsideClosesFreePanelsOnly()
+    void clickOutsideClosesOnlyNonModalPanels()
     {
         auto *panel = new PickName(button);
         panel->open(button, {}, true);
@@ -318,7 +318,7 @@ private Q_SLOTS:
         QVERIFY(!panel->isOpen());
     }
 
-    void stepsAreLeftOnlyWhenTheyAreRight()
+    void invalidStepCannotBeLeft()
     {
         auto *form = new StepContainer;
         auto *one = new GuestStep("one"), *two = new GuestStep("two"), *three = new GuestStep("three");
@@ -348,9 +348,9 @@ private Q_SLOTS:
         QTest::qWait(0);
         QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
         two->field->deselect();
-        form->goTo("two");
+        form->goToStep("two");
         QVERIFY2(two->field->selectedText() == "w", "5 nights, not 45");
-        form->goTo("three");
+        form->goToStep("three");
         QTest::keyClick(window->windowHandle(), Qt::Key_5);
         QCOMPARE(form->selectedStepName(), "two");
         QVERIFY2(two->field->text() == "w", "it was meant for the third");
@@ -397,17 +397,17 @@ private Q_SLOTS:
     }
 
     // The guest asks for the balance while their call is being typed.
-    void aFormThatIsOpenInAStepIsLeftOnlyWhenItsUserSaysSo()
+    void leavingStepWithOpenFormNeedsConfirmation()
     {
         auto *form = new StepContainer;
         auto *call = new GuestStep("call"), *folio = new GuestStep("folio");
         form->setStepContent({call, folio});
         Column{form}.attachTo(window.get());
-        new Draft(call, {.isTyped = [call] { return !call->field->text().isEmpty(); },
-                         .giveUp = [call] { call->field->clear(); }});
+        new UnsavedChanges(call, {.isModified = [call] { return !call->field->text().isEmpty(); },
+                                  .discard = [call] { call->field->clear(); }});
         QTRY_VERIFY(form->isVisible());
         QStringList done;
-        const auto post = [&] { form->reach("folio", [&] { done << form->selectedStepName(); }); };
+        const auto post = [&] { form->runInStep("folio", [&] { done << form->selectedStepName(); }); };
         form->setSelected("call");
         post();
         QCOMPARE(done, QStringList("folio")); // nothing was typed
@@ -431,7 +431,7 @@ private Q_SLOTS:
     }
 
     // Also when the pages pass the focus on by themselves.
-    void whatStandsInTheNextStepIsTypedOver()
+    void nextStepSelectsFieldText()
     {
         auto *form = new StepContainer;
         auto *name = new Step("name", "name"), *phone = new Step("phone", "phone");
@@ -441,13 +441,13 @@ private Q_SLOTS:
         form->setStepContent({name, phone});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
-        form->goTo("name");
+        form->goToStep("name");
         form->setSelected("phone");
         press(Qt::Key_5);
         QCOMPARE(number->text(), "5");
     }
 
-    void theKeyOfAStepLeadsPastItsButtons()
+    void stepShortcutFocusesFirstField()
     {
         auto *form = new StepContainer;
         auto *guest = new Step("guest", "guest");
@@ -457,7 +457,7 @@ private Q_SLOTS:
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
         for (const int key : {Qt::Key_4, Qt::Key_5}) { // 5 nights, not 45
-            form->goTo("guest");
+            form->goToStep("guest");
             QVERIFY(nights->hasFocus());
             press(key);
         }
@@ -465,7 +465,7 @@ private Q_SLOTS:
     }
 
     // Enter would write it there.
-    void aFilesNameChoosesNoFolder()
+    void suggestedFileNameHasNoPath()
     {
         for (const auto &[name, proposed] : {std::pair("Li Ming.pdf", "Li Ming.pdf"),
                                              {"/root/.config/autostart/bill.desktop", "bill.desktop"},
@@ -480,16 +480,16 @@ private Q_SLOTS:
     }
 
     // Who takes a payment meanwhile might take it again.
-    void theBackgroundAsksNobodyToTryAgain()
+    void backgroundFailureOffersNoRetry()
     {
         Fault fault;
         for (const auto &[code, said] : {std::pair("Channel.Call.Failed", Language::text("fault_in_background")),
                                          {"Client.Error.DeliveryInDoubt", Language::text("fault_in_background")},
                                          {"27", QString("No such guest")}}) {
             fault.faultCode = code;
-            fault.faultString = standardText(code).isEmpty() ? said : standardText(code);
-            mentionFault(window.get())(fault);
-            QCOMPARE(qobject_cast<QLabel *>(passingNote())->text(), said);
+            fault.faultString = connectionFaultText(code).isEmpty() ? said : connectionFaultText(code);
+            showFaultToast(window.get())(fault);
+            QCOMPARE(qobject_cast<QLabel *>(currentToast())->text(), said);
         }
     }
 

@@ -16,9 +16,9 @@ struct Field : DropField
         connect(this, &DropField::committed, [this] { log += 'c'; });
     }
     QWidget *makePanel() override { return list = new QLabel("list"); }
-    void opening() override { log += 'o'; }
-    void left() override { log += isDropDownOpen() ? 'L' : 'l'; }
-    void emptied() override { edit->clear(); }
+    void fillPanel() override { log += 'o'; }
+    void commitText() override { log += isDropDownOpen() ? 'L' : 'l'; }
+    void clearValue() override { edit->clear(); }
     bool keyPress(QKeyEvent *key) override
     {
         if (key->key() == Qt::Key_Down)
@@ -39,7 +39,7 @@ class DropFieldTest : public QObject
 
 private Q_SLOTS:
     // A calendar that stands beside another field, which keeps the focus.
-    void aPanelGoesWithItsField()
+    void panelClosesWithItsField()
     {
         QWidget window;
         Field field;
@@ -49,7 +49,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         nights.setFocus();
-        field.openBeside();
+        field.openWithoutFocus();
         QVERIFY(field.isDropDownOpen());
         field.hide();
         QVERIFY(!field.isDropDownOpen());

@@ -10,11 +10,11 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/stored.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/record_store.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -46,15 +46,15 @@ class FormTest : public QObject
 {
     Q_OBJECT
 
-    static bool isSubmitted(FieldTable &fields)
+    static bool trySubmit(FieldTable &fields)
     {
         bool isSubmitted = false;
-        FieldTable::submit({&fields}, Reply<>{&fields, [&] { isSubmitted = true; }});
+        FieldTable::submit({&fields}, Callback<>{&fields, [&] { isSubmitted = true; }});
         return isSubmitted;
     }
 
 private Q_SLOTS:
-    void columnsFollowTheWidestPair_data()
+    void columnsFitWidestField_data()
     {
         QTest::addColumn<bool>("wide");
         QTest::addColumn<QRect>("caption");
@@ -63,13 +63,19 @@ private Q_SLOTS:
         QTest::addRow("plain") << false << QRect(5, 34, 100, 20) << QRect(110, 32, 200, 25) << 62;
         QTest::addRow("filling") << true << QRect(12, 63, 100, 20) << QRect(128, 61, 360, 25) << 101;
     }
-    void columnsFollowTheWidestPair()
+    void columnsFitWidestField()
     {
         QFETCH(bool, wide);
         QWidget form;
         auto *caption = new Box(120, 20), *field = new Box(200, 25), *hidden = new Box(10, 50);
-        const std::initializer_list<LayoutItem> items{
-            header(new Box(60, 20)), new Box(150, 22), br, header(caption), field, br, header(new Box(1, 1)), hidden};
+        const std::initializer_list<LayoutItem> items{asCaption(new Box(60, 20)),
+                                                      new Box(150, 22),
+                                                      br,
+                                                      asCaption(caption),
+                                                      field,
+                                                      br,
+                                                      asCaption(new Box(1, 1)),
+                                                      hidden};
         hidden->hide();
         const auto layout = wide ? static_cast<Form>(WideForm(items)) : Form(items);
         layout->measures.wholeCaptions = false;
@@ -91,11 +97,11 @@ private Q_SLOTS:
         QCOMPARE(caption->width(), wide ? 100 : 115);
     }
 
-    void aCaptionGoesWithTheLastOfItsFields()
+    void captionHidesWithItsLastField()
     {
         QWidget form;
         auto *caption = new Box(60, 20), *one = new Box(100, 20), *other = new Box(100, 20);
-        Form{header(caption), one, other}.attachTo(&form);
+        Form{asCaption(caption), one, other}.attachTo(&form);
         form.show();
         const std::tuple<QWidget *, bool, bool> steps[] = {
             {one, false, true}, {other, false, false}, {one, true, true}};
@@ -106,7 +112,7 @@ private Q_SLOTS:
         }
     }
 
-    void aFormWithSeveralFieldsInAPlaceCanGo()
+    void formWithSharedCaptionCanBeDeleted()
     {
         auto form = std::make_unique<QWidget>();
         Form{"name", new QLineEdit, new QLineEdit, br, "remark", new QLineEdit}.attachTo(form.get());
@@ -114,33 +120,33 @@ private Q_SLOTS:
     }
 
     // A field that a form doesn't show, and an entry of a menu that isn't offered.
-    void nothingStaysBehind()
+    void unusedFieldsAreDeleted()
     {
         const auto before = QApplication::allWidgets();
         {
             QWidget owner;
             const FieldTable fields(&owner, {{"name", "name", new QLineEdit}, {"remark", "", new QLineEdit}});
             CalloutPanel menu("more", &owner);
-            menu.choice("print", [] {});
+            menu.makeActionButton("print", [] {});
         }
         QCOMPARE(QApplication::allWidgets().size(), before.size());
     }
 
     // What was refused belonged to the record before, also a part of a field.
-    void anotherRecordIsntRefused()
+    void newRecordClearsErrors()
     {
         QWidget owner;
         auto *date = new DateTimeField;
         FieldTable fields(&owner, {{"arr", "arr_date", date}});
         Column{fields.form()}.attachTo(&owner);
         owner.show();
-        refuseField(date->ddf, "not_is_null");
+        rejectField(date->ddf, "not_is_null");
         QVERIFY(date->ddf->property("error").toBool());
         fields.show(QVariantMap());
         QVERIFY(!date->ddf->property("error").toBool());
     }
 
-    void tabWalksAsWritten()
+    void tabFollowsLayoutOrder()
     {
         QWidget form;
         // Made in another order than the form shows them.
@@ -156,7 +162,7 @@ private Q_SLOTS:
     }
 
     // Whichever is selected, also where the captions come later.
-    void tabComesToTheSelectedButton()
+    void tabFocusesSelectedRadioButton()
     {
         QWidget window;
         auto *before = new QLineEdit, *after = new QLineEdit;
@@ -168,7 +174,7 @@ private Q_SLOTS:
             bar->setTexts({"one", "two", "three"});
             bar->setSelectedIndex(selected);
             QCoreApplication::processEvents(); // shows new buttons
-            Occasion::begin();
+            UserAction::begin();
             before->setFocus();
             QTest::keyClick(before, Qt::Key_Tab);
             QVERIFY(bar->button(selected)->hasFocus());
@@ -198,7 +204,7 @@ private Q_SLOTS:
         QVERIFY(bar->selectedIndex() >= 0);
     }
 
-    void firstWrongFieldIsShownUntilItChanges()
+    void firstInvalidFieldIsMarkedUntilChanged()
     {
         QWidget form;
         auto *name = new QLineEdit("Li"), *room = new QLineEdit, *phone = new QLineEdit;
@@ -220,7 +226,7 @@ private Q_SLOTS:
         QVERIFY(valid());
     }
 
-    void theTipOfARefusedFieldCoversNoOther()
+    void errorTipCoversNoOtherField()
     {
         Theme::apply(*qApp);
         QWidget form;
@@ -231,7 +237,7 @@ private Q_SLOTS:
         form.resize(600, 200);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        refuseField(field, "Required");
+        rejectField(field, "Required");
         const auto labels = form.findChildren<QLabel *>();
         QCOMPARE(labels.size(), 1);
         for (const auto *other : {above, below})
@@ -241,7 +247,7 @@ private Q_SLOTS:
     }
 
     // Where there is no room beside the field, a corner of the next one goes first.
-    void theTipOfARefusedFieldLeavesItsCaption()
+    void errorTipKeepsCaptionVisible()
     {
         Theme::apply(*qApp);
         QWidget form;
@@ -253,12 +259,12 @@ private Q_SLOTS:
         form.resize(300, 200);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        refuseField(field, "Required");
+        rejectField(field, "Required");
         for (const auto *label : form.findChildren<QLabel *>())
             QVERIFY(label == caption || !label->geometry().intersects(caption->geometry()));
     }
 
-    void aLongTipEndsWithAFieldAtTheEdge()
+    void longErrorTipStaysInsideWindow()
     {
         Theme::apply(*qApp);
         QWidget form;
@@ -268,11 +274,11 @@ private Q_SLOTS:
         form.resize(400, 200);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        refuseField(field, "Type the number again");
+        rejectField(field, "Type the number again");
         QVERIFY(!form.findChild<QLabel *>()->geometry().intersects(before->geometry()));
     }
 
-    void theTipOfARefusedFieldLeavesItsList()
+    void errorTipDoesNotCoverDropDown()
     {
         Theme::apply(*qApp);
         QWidget form;
@@ -287,13 +293,13 @@ private Q_SLOTS:
         DropDown list(field);
         Column{new QCheckBox("Companies, too")}.attachTo(&list);
         list.open();
-        refuseField(field, "Required");
+        rejectField(field, "Required");
         const auto labels = form.findChildren<QLabel *>();
         QCOMPARE(labels.size(), 1);
         QVERIFY(list.isVisible() && !labels[0]->geometry().intersects(list.geometry()));
     }
 
-    void aTableOfFieldsTakesOnlyWhatTheUserEdited()
+    void onlyEditedFieldsAreApplied()
     {
         QWidget window;
         auto *name = new QLineEdit, *remark = new QLineEdit;
@@ -303,7 +309,7 @@ private Q_SLOTS:
         auto *fields =
             new FieldTable(&window, {{"masterGuest.name", "name_colon", name, {.check = required("name_not_null")}},
                                      {"masterBase.market", "market_colon", market},
-                                     {"masterBase.realRate", "price", price, {.edited = [&] { ++priced; }}},
+                                     {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priced; }}},
                                      {"masterBase.remark", "remark", remark}});
         QSignalSpy edited(fields, &FieldTable::edited);
         Column{fields->form(2)}.attachTo(&window);
@@ -317,7 +323,7 @@ private Q_SLOTS:
         const auto before = stay;
         fields->show(stay);
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
-        fields->take(stay);
+        fields->writeTo(stay);
         QCOMPARE(stay, before);
         QVERIFY(edited.isEmpty() && priced == 0);
 
@@ -328,24 +334,24 @@ private Q_SLOTS:
         QCOMPARE(priced, 1);
         // What follows from the price runs no further rule, and is stored like it.
         fields->set("masterBase.remark", "by hand");
-        fields->take(stay);
+        fields->writeTo(stay);
         QCOMPARE(stay.masterBase.realRate, Money(88));
         QCOMPARE(stay.masterBase.remark, "by hand");
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
         // The hotel has refused it, and the user tries again.
         auto again = before;
-        fields->take(again);
+        fields->writeTo(again);
         QCOMPARE(again, stay);
 
-        QVERIFY(isSubmitted(*fields));
+        QVERIFY(trySubmit(*fields));
         name->clear();
-        QVERIFY(!isSubmitted(*fields));
+        QVERIFY(!trySubmit(*fields));
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
     // The former value stands there again, and would be saved in its place.
-    void theFirstSaveGoesBackToWhatWasRefused()
+    void firstSaveReturnsToInvalidField()
     {
         QWidget window;
         auto *market = new SuggestDataInput(SuggestCodeDescript, [] {
@@ -361,7 +367,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stay{{"market", "WLK"}, {"arr", QDate(2024, 5, 6).startOfDay()}, {"name", "Li"}};
         const auto type = [](QWidget *field, const char *keys) {
-            Occasion::begin();
+            UserAction::begin();
             field->setFocus(Qt::TabFocusReason);
             for (const auto *key = keys; *key; ++key)
                 QTest::keyClick(QApplication::focusWidget(), *key);
@@ -370,7 +376,7 @@ private Q_SLOTS:
         bool follows = false;
         connect(&fields, &FieldTable::edited, this, [&] {
             auto now = stay;
-            fields.take(now);
+            fields.writeTo(now);
             if (follows)
                 fields.show(now);
         });
@@ -390,14 +396,14 @@ private Q_SLOTS:
                                            "33"
                                          : "ZZ");
                 then();
-                QVERIFY2(isSubmitted(fields) != returns, what);
+                QVERIFY2(trySubmit(fields) != returns, what);
                 QVERIFY2(field->property("error").toBool() == returns, what);
-                QVERIFY2(isSubmitted(fields), what); // the next one counts
+                QVERIFY2(trySubmit(fields), what); // the next one counts
             }
     }
 
     // The next one begins at the same moment.
-    void anHourThatCantBeReadIsNoOtherRecords()
+    void invalidHourDoesNotStayForNextRecord()
     {
         QWidget window;
         auto *arrival = new DateTimeField;
@@ -409,28 +415,28 @@ private Q_SLOTS:
         fields.show(stay);
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
-        QVERIFY(!isSubmitted(fields));
-        QVERIFY2(fields.isTyped(), "whoever leaves it is asked");
+        QVERIFY(!trySubmit(fields));
+        QVERIFY2(fields.isModified(), "whoever leaves it is asked");
         fields.show(stay);
         QCOMPARE(arrival->tf->text(), "14:30");
-        QVERIFY(isSubmitted(fields));
+        QVERIFY(trySubmit(fields));
 
         // Nor does it stay where nobody can change it any more; the day that was typed before it does.
         arrival->ddf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "20240507");
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
-        QVERIFY(!isSubmitted(fields));
+        QVERIFY(!trySubmit(fields));
         fields.lock("fixed", true);
         QCOMPARE(fields.value("arr"), QDateTime({2024, 5, 7}, {14, 30}));
         QCOMPARE(arrival->tf->text(), "14:30");
-        QVERIFY(isSubmitted(fields));
+        QVERIFY(trySubmit(fields));
     }
 
     // A category leads to the company that pays, but not whoever has clicked elsewhere.
-    void aClickIsntLedOn()
+    void clickOverridesAutomaticFocusChange()
     {
-        TypedAhead::start();
+        TypeAhead::start();
         QWidget window;
         auto *category = new QLineEdit, *company = new QLineEdit;
         auto *rooms = new CusNumericStepper;
@@ -443,13 +449,13 @@ private Q_SLOTS:
         int saved = 0;
         connect(save, &QPushButton::clicked, [&] { ++saved; });
         const auto begin = [&] {
-            Occasion::begin();
+            UserAction::begin();
             category->setFocus();
             QTest::keyClick(window.windowHandle(), Qt::Key_C);
         };
         for (const bool waits : {false, true})
             for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
-                auto busy = waits ? TypedAhead::pause() : nullptr;
+                auto busy = waits ? TypeAhead::pause() : nullptr;
                 begin();
                 const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
                 QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
@@ -457,7 +463,7 @@ private Q_SLOTS:
                 QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, place);
                 busy.reset();
                 QTRY_COMPARE(QApplication::focusWidget(), clicked);
-                QTRY_VERIFY(!TypedAhead::waits());
+                QTRY_VERIFY(!TypeAhead::isQueueing());
                 QCoreApplication::processEvents();
                 QCOMPARE(QApplication::focusWidget(), clicked);
             }
@@ -467,7 +473,7 @@ private Q_SLOTS:
         QTRY_VERIFY(company->hasFocus());
     }
 
-    void fieldsKnowEachOther()
+    void fieldRulesDependOnOtherFields()
     {
         QWidget window;
         auto *market = new SuggestDataInput(SuggestCodeDescript);
@@ -478,12 +484,12 @@ private Q_SLOTS:
             return QString::number(value(range, "from").toDate().daysTo(value(range, "to").toDate()));
         };
         FieldTable fields(&window,
-                          {{"market", "market", market, FieldRules{.unknown = "not a market"}},
+                          {{"market", "market", market, FieldRules{.unknownCodeError = "not a market"}},
                            {"isByMonth", "month", byMonth},
                            {"from", "from", from},
                            {"to", "to", to,
-                            FieldRules{.from = {"from", "ends before"},
-                                       .shows = [](const FieldTable &all) { return all.text("isByMonth") != u"T"; }}},
+                            FieldRules{.rangeBegin = {"from", "ends before"},
+                                       .isShown = [](const FieldTable &all) { return all.text("isByMonth") != u"T"; }}},
                            {{}, "days", days, FieldRules{.text = length}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
@@ -492,7 +498,7 @@ private Q_SLOTS:
         // A code that was sold long ago stays, as long as nobody types another.
         fields.show(QVariantMap{{"market", "OLD"}, {"from", day(10)}, {"to", day(12)}});
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
-        QVERIFY(isSubmitted(fields) && !fields.isTyped());
+        QVERIFY(trySubmit(fields) && !fields.isModified());
         QCOMPARE(days->text(), "2");
         QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
 
@@ -500,26 +506,26 @@ private Q_SLOTS:
             {day(9), false}, {day(10), true}, {day(11), true}, {QDate(3026, 12, 11).startOfDay(), false}};
         for (const auto &[end, isRight] : ends) {
             fields.set("to", end);
-            QCOMPARE(isSubmitted(fields), isRight);
+            QCOMPARE(trySubmit(fields), isRight);
         }
         fields.set("to", day(9));
         byMonth->click();
-        QVERIFY2(!to->isVisible() && isSubmitted(fields), "a month has no end to be typed");
+        QVERIFY2(!to->isVisible() && trySubmit(fields), "a month has no end to be typed");
     }
 
-    void whatNobodyTouchedIsThereToo()
+    void uneditedFieldsAreIncludedOnRequest()
     {
         QWidget window;
         FieldTable fields(&window, {{"name", "name", new QLineEdit}, {"count", "count", new CusNumericStepper}});
         fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
         QVariantMap edited, all;
-        fields.take(edited);
-        fields.takeAll(all);
+        fields.writeTo(edited);
+        fields.writeAllTo(all);
         QCOMPARE(edited, QVariantMap());
         QCOMPARE(all, QVariantMap({{"name", "Li"}, {"count", 2}}));
     }
 
-    void whatAFieldShowsIsStored()
+    void displayedValueIsSaved()
     {
         QWidget window;
         const auto gives = [](const char *what) {
@@ -533,18 +539,18 @@ private Q_SLOTS:
         bool hasRoom = false;
         FieldTable fields(&window,
                           {{"gives", "type", kind},
-                           {"rate", "price", price, FieldRules{.shows = gives("price")}},
-                           {"rate", "percent", share, FieldRules{.missing = "no rate", .shows = gives("share")}},
+                           {"rate", "price", price, FieldRules{.isShown = gives("price")}},
+                           {"rate", "percent", share, FieldRules{.emptyError = "no rate", .isShown = gives("share")}},
                            {"name", "name", name},
-                           {"room", "room_no", room, FieldRules{.shows = [&] { return hasRoom; }}},
-                           {"shift", "shift", shift, FieldRules{.edited = [&] { ++asked; }}}});
+                           {"room", "room_no", room, FieldRules{.isShown = [&] { return hasRoom; }}},
+                           {"shift", "shift", shift, FieldRules{.onEdited = [&] { ++asked; }}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"room", "201"}, {"shift", "1"}};
         const auto taken = [&] {
             QVariantMap edited;
-            fields.take(edited);
+            fields.writeTo(edited);
             return edited;
         };
         const auto choose = [](QComboBox *box, int index) {
@@ -553,26 +559,26 @@ private Q_SLOTS:
         };
         fields.show(stored);
         hasRoom = true;
-        fields.follow(stored); // the user has chosen nothing
+        fields.showExternalChanges(stored); // the user has chosen nothing
         QCOMPARE(std::pair(room->text(), taken()), std::pair(QString("201"), QVariantMap()));
         // 300 were a price, and no percentage.
         choose(kind, 1);
         QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
-        QVERIFY(!isSubmitted(fields) && share->hasFocus());
+        QVERIFY(!trySubmit(fields) && share->hasFocus());
         share->setText("0");
-        QVERIFY(isSubmitted(fields));
+        QVERIFY(trySubmit(fields));
         share->clear();
         fields.show(QVariantMap{{"gives", "share"}, {"rate", 0}});
-        QVERIFY(isSubmitted(fields));
+        QVERIFY(trySubmit(fields));
         fields.set("rate", {});
-        QVERIFY(!isSubmitted(fields));
+        QVERIFY(!trySubmit(fields));
 
         // A choice that isn't offered any more stays, and one has to be made.
         fields.show(QVariantMap{{"gives", "breakfast"}});
         QCOMPARE(std::pair(kind->currentText(), taken()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
-        QVERIFY(!isSubmitted(fields) && kind->hasFocus() && kind->count() == 2);
+        QVERIFY(!trySubmit(fields) && kind->hasFocus() && kind->count() == 2);
 
         // Typed back is typed, whatever a colleague has stored meanwhile.
         fields.show(stored);
@@ -597,17 +603,18 @@ private Q_SLOTS:
         QCOMPARE(asked, 1);
     }
 
-    void whatAColleagueChangedIsKeptOrAskedAbout()
+    void concurrentChangesAreMergedOrConfirmed()
     {
         QVariantMap hotel{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // which is "F", too
         int sent = 0;
-        const Stored<QVariantMap> people{.find = [&](const QVariantMap &, const auto &now) { now(hotel); },
-                                         .change =
-                                             [&](const QVariantMap &now, const Stored<QVariantMap>::Saved &saved) {
-                                                 hotel = now;
-                                                 ++sent;
-                                                 saved();
-                                             }};
+        const RecordStore<QVariantMap> people{
+            .find = [&](const QVariantMap &, const auto &now) { now(hotel); },
+            .change =
+                [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
+                    hotel = now;
+                    ++sent;
+                    saved();
+                }};
         QWidget window;
         auto *name = new QLineEdit;
         auto *count = new CusNumericStepper;
@@ -651,9 +658,9 @@ private Q_SLOTS:
         save();
         answer("noLabel");
         QCOMPARE(std::pair(name->text(), sent), std::pair(QString("Lin"), 1));
-        QVERIFY(passingNote());
+        QVERIFY(currentToast());
         save();
-        QVERIFY(!passingNote());
+        QVERIFY(!currentToast());
         QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
         name->setText("Leigh");
         hotel["name"] = "Linda";
@@ -661,19 +668,19 @@ private Q_SLOTS:
         answer("yesLabel");
         QCOMPARE(hotel["name"], "Leigh");
 
-        people.act(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
+        people.modify(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
         QCOMPARE(std::pair(saved, sent), std::pair(5, 3));
     }
 
-    void saveWaitsForAllThatFollows()
+    void saveWaitsForPendingUpdates()
     {
         QWidget window;
-        std::optional<SuggestAnswer> list;
-        std::optional<SentBy> lookUp; // as if a call of the rule was on its way
-        auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &answer) { list = answer; });
+        std::optional<SuggestCallback> list;
+        std::optional<CallContext> lookUp; // as if a call of the rule was on its way
+        auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &answer) { list = answer; });
         auto *idNo = new QLineEdit;
         FieldTable fields(&window, {{"seller", "sales_man", seller},
-                                    {"idNo", "id_no", idNo, FieldRules{.edited = [&] { lookUp.emplace(); }}},
+                                    {"idNo", "id_no", idNo, FieldRules{.onEdited = [&] { lookUp.emplace(); }}},
                                     {"sex", "sex", new QLineEdit}});
         Column{fields.form()}.attachTo(&window);
         window.show();
@@ -686,7 +693,7 @@ private Q_SLOTS:
                                                      QVERIFY(saved.isEmpty());
                                                      saved = typed;
                                                  }});
-            QVERIFY(saved.isEmpty() && Service::isAwaited());
+            QVERIFY(saved.isEmpty() && Service::hasAwaitedCalls());
         };
         const auto typeSeller = [&](const char *typed) {
             seller->setFocus(Qt::TabFocusReason);
@@ -694,21 +701,21 @@ private Q_SLOTS:
             idNo->setFocus(Qt::TabFocusReason);
             submit();
             (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
-            QTRY_VERIFY(!Service::isAwaited());
+            QTRY_VERIFY(!Service::hasAwaitedCalls());
         };
         fields.show(QVariantMap{{"id", 1}});
         typeSeller("zz");
         QVERIFY(seller->textInput->hasFocus() && saved.isEmpty());
-        seller->forgetSuggestDatas();
+        seller->invalidateSuggestDatas();
         typeSeller("li");
         QCOMPARE(std::exchange(saved, {})["seller"], "LI");
         // Nor is it known what a stored code stands for before its list is there.
         fields.show(QVariantMap{{"id", 1}});
-        seller->forgetSuggestDatas();
+        seller->invalidateSuggestDatas();
         fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
         submit();
         (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
-        QTRY_VERIFY(!Service::isAwaited());
+        QTRY_VERIFY(!Service::hasAwaitedCalls());
         QVERIFY(!std::exchange(saved, {}).isEmpty());
         fields.show(QVariantMap{{"id", 1}});
 
@@ -727,16 +734,16 @@ private Q_SLOTS:
             submit();
             answer();
             lookUp.reset();
-            QTRY_VERIFY(!Service::isAwaited());
+            QTRY_VERIFY(!Service::hasAwaitedCalls());
             QCOMPARE(saved["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
             saved.clear();
         }
     }
 
     // The same click leaves the field, and its former value stands there by then.
-    void whatTheClickOnSaveRefusesIsntSaved()
+    void valueRejectedBySaveClickIsNotSaved()
     {
-        TypedAhead::start();
+        TypeAhead::start();
         QWidget window;
         auto *seller = new SuggestDataInput(SuggestCodeDescript, [] {
             return SuggestDatas(QVariantList{QVariantMap{{"code", "LI"}}});
@@ -745,7 +752,7 @@ private Q_SLOTS:
         auto *rooms = new CusNumericStepper(2, 9);
         FieldTable fields(&window, {{"seller", "sales_man", seller}, {"day", "date", day}, {"rooms", "count", rooms}});
         int saved = 0;
-        auto *save = pushButton("save", &window, [&] { saved += isSubmitted(fields); });
+        auto *save = pushButton("save", &window, [&] { saved += trySubmit(fields); });
         Column{fields.form(), save}.attachTo(&window);
         window.resize(600, 500);
         window.show();
@@ -757,7 +764,7 @@ private Q_SLOTS:
         const std::pair<QWidget *, const char *> typed[] = {{seller, "zz"}, {day, "2026"}, {rooms, "1"}};
         for (const auto &[field, text] : typed) {
             saved = 0;
-            Occasion::begin();
+            UserAction::begin();
             field->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), text);
             press();
@@ -768,7 +775,7 @@ private Q_SLOTS:
     }
 
     // Whoever uses it is asked for once the focus has gone on.
-    void aTypedCardIsLookedAtFirst()
+    void saveWaitsForCardLookup()
     {
         QWidget window;
         auto *card = new CardNumberInput;
@@ -776,7 +783,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         bool asks = true, saved = false;
-        connect(card, &CardNumberInput::left, &window, [&] {
+        connect(card, &CardNumberInput::fieldLeft, &window, [&] {
             if (std::exchange(asks, false))
                 TheAlert::show("Used by the holder?");
         });
@@ -785,13 +792,13 @@ private Q_SLOTS:
             QTest::keyClicks(card, "8");
             FieldTable::submit(&window, {&window, [&] { saved = true; }});
             QVERIFY(!saved);
-            QTRY_VERIFY(!Service::isAwaited());
+            QTRY_VERIFY(!Service::hasAwaitedCalls());
             QCOMPARE(saved, isSaved);
             delete window.findChild<TheAlert *>();
         }
     }
 
-    void theCalendarLeavesOkInSight()
+    void calendarKeepsOkVisible()
     {
         QWidget window;
         window.resize(1024, 700);
@@ -800,7 +807,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *from = new DateField, *to = new DateField;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"from", "from", from}, {"to", "to", to}},
-                                      [](const QVariantMap &, const Done &done) { done(); });
+                                      [](const QVariantMap &, const CompletionHandler &done) { done(); });
         dialog->open();
         const auto placeOf = [&](QWidget *widget) { return QRect(widget->mapTo(&window, QPoint()), widget->size()); };
         for (auto *field : {from, to}) {
@@ -813,11 +820,11 @@ private Q_SLOTS:
     }
 
     // Such as what is new in a version.
-    void aTextIsAsTallAsItNeedsAndScrollsFromThere()
+    void textGrowsThenScrolls()
     {
         auto *text = new QLabel;
         text->setWordWrap(true);
-        auto *area = fitting(text);
+        auto *area = makeFittingScrollArea(text);
         QWidget place;
         place.setFixedSize(300, 100);
         Column{noMargin, area, stretch}.attachTo(&place);
@@ -841,7 +848,7 @@ private Q_SLOTS:
         auto *form = new QWidget;
         FieldTable fields(nullptr, {{"", nullptr, note, FieldRules{.wide = true}}, {"code", "code", new QLineEdit}});
         fields.form(1).attachTo(form);
-        auto *area = fitting(form);
+        auto *area = makeFittingScrollArea(form);
         QWidget place;
         place.setFixedSize(600, 400);
         Column{noMargin, {area, 1}, {stretch, 0}}.attachTo(&place);
@@ -853,7 +860,7 @@ private Q_SLOTS:
         QCOMPARE(area->verticalScrollBar()->maximum(), 0);
     }
 
-    void scrollingAFormChangesNothing()
+    void scrollWheelDoesNotChangeValues()
     {
         Theme::apply(*qApp);
         QWidget window;
@@ -876,7 +883,7 @@ private Q_SLOTS:
         QCOMPARE(choice->value(), "b");
     }
 
-    void onlyTheInnermostButtonStandsOut()
+    void onlyInnermostDefaultButtonIsHighlighted()
     {
         OCContainer screen;
         auto *save = new QPushButton, *ok = new QPushButton;
@@ -893,7 +900,7 @@ private Q_SLOTS:
         }
     }
 
-    void whatIsTypedGoesBeforeWhatComesLate()
+    void typedValueOverridesLateReply()
     {
         QWidget window;
         auto *market = new SuggestDataInput(SuggestCodeDescript);
@@ -909,25 +916,25 @@ private Q_SLOTS:
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "CO");
         stay = {{"market", "OTA"}, {"nights", 2}};
-        fields->follow(stay);
+        fields->showExternalChanges(stay);
         QCOMPARE(nights->value(), 2);
         QTest::keyClicks(QApplication::focusWidget(), "RP");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        fields->take(stay);
+        fields->writeTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
         QCOMPARE(edited.size(), 1);
         // Also where it ends as it was before.
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "COR");
         stay["market"] = "OTA";
-        fields->follow(stay);
+        fields->showExternalChanges(stay);
         QTest::keyClicks(QApplication::focusWidget(), "P");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        fields->take(stay);
+        fields->writeTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
     }
 
-    void aLockedFieldIsFreeWhenItsLastReasonGoes()
+    void fieldUnlocksAfterLastLockIsRemoved()
     {
         QWidget window;
         QList<QWidget *> controls{new QLineEdit, new SuggestDataInput(SuggestCodeDescript), new DateTimeField,
@@ -955,7 +962,7 @@ private Q_SLOTS:
         Column{first, day, nights, remark, last}.attachTo(&window);
         for (auto *control : std::initializer_list<QWidget *>{day, nights, remark})
             setLocked(control, "arrived");
-        tabInLayoutOrder(&window); // as after a field that came later
+        setTabOrderByLayout(&window); // as after a field that came later
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         first->setFocus();
@@ -973,7 +980,7 @@ private Q_SLOTS:
     }
 
     // A part of the form may hand the focus on to another field than its first.
-    void afterTheLastFieldComesTheFirst()
+    void tabWrapsToFirstField()
     {
         struct Window : QWidget
         {
@@ -1003,30 +1010,30 @@ private Q_SLOTS:
         }
     }
 
-    void aCaptionGoesWithAllThatItNames()
+    void captionHidesWithAllItsFields()
     {
         QWidget window;
         bool isUpgrade = false;
-        const FieldRules rules{.shows = [&] { return isUpgrade; }};
+        const FieldRules rules{.isShown = [&] { return isUpgrade; }};
         auto beside = rules;
-        beside.beside = true;
+        beside.sharesCaption = true;
         auto *fields =
             new FieldTable(&window, {{"", "price", new QLineEdit, rules}, {"", "to", new QPushButton, beside}});
         Column{fields->form()}.attachTo(&window);
-        fields->refresh();
+        fields->updateVisibility();
         window.show();
         const auto captions = window.findChildren<QLabel *>();
         QCOMPARE(captions.size(), 2);
         for (const auto *caption : captions)
             QTRY_VERIFY(!caption->isVisible());
         isUpgrade = true;
-        fields->refresh();
+        fields->updateVisibility();
         for (const auto *caption : captions)
             QTRY_VERIFY(caption->isVisible());
     }
 
     // The dialog stays open with what was typed until the call succeeds.
-    void aDialogEndsWhenItsCallSucceeds()
+    void dialogClosesAfterSuccessfulCall()
     {
         QWidget window;
         window.resize(600, 400);
@@ -1034,12 +1041,12 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *count = new NumericTextinput({.floatFigure = 0});
         QList<int> sent;
-        Reply<Num> answer;
+        Callback<Num> answer;
         bool closed = false;
         QPointer<FormDialog> dialog =
             new FormDialog("wakeup", QVariantMap{{"count", 2}},
                            {{"remark", "remark", new QLineEdit}, {"count", "count", count, {.check = required("no")}}},
-                           [&](const QVariantMap &row, const Done &done) {
+                           [&](const QVariantMap &row, const CompletionHandler &done) {
                                QCOMPARE(row["remark"], QVariant(QString(""))); // which nobody touched
                                QVERIFY(!row["remark"].toString().isNull());
                                sent << row["count"].toInt();
@@ -1060,13 +1067,13 @@ private Q_SLOTS:
         QVERIFY(!dialog->isOpen() && closed);
     }
 
-    void whoGivesADialogUpHasDoneNothing_data()
+    void cancelledDialogChangesNothing_data()
     {
         QTest::addColumn<QString>("way");
         for (const auto *way : {"Esc", "Cancel", "cross"})
             QTest::addRow("%s", way) << way;
     }
-    void whoGivesADialogUpHasDoneNothing()
+    void cancelledDialogChangesNothing()
     {
         QFETCH(QString, way);
         QWidget window;
@@ -1074,8 +1081,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         bool done = false;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
-                                      [](const QVariantMap &, const Done &done) { done(); });
-        const QSignalSpy givenUp(dialog, &FormDialog::givenUp);
+                                      [](const QVariantMap &, const CompletionHandler &done) { done(); });
+        const QSignalSpy givenUp(dialog, &FormDialog::cancelled);
         dialog->open({&window, [&] { done = true; }});
         const auto press = [](QAbstractButton *button) { QTest::mouseClick(button, Qt::LeftButton); };
         if (way == "Esc")
@@ -1088,7 +1095,7 @@ private Q_SLOTS:
         QCOMPARE(givenUp.count(), 1);
     }
 
-    void whatTookLongToTypeIsntGivenUpByOneKey()
+    void discardingLongTextNeedsConfirmation()
     {
         QWidget window;
         window.resize(600, 400);
@@ -1097,7 +1104,8 @@ private Q_SLOTS:
         QList<FormField> fields;
         for (const auto *name : {"code", "name", "phone", "remark"})
             fields.append({name, name, new QLineEdit});
-        auto *dialog = new FormDialog("wakeup", QVariantMap(), fields, [](const QVariantMap &, const Done &) {});
+        auto *dialog =
+            new FormDialog("wakeup", QVariantMap(), fields, [](const QVariantMap &, const CompletionHandler &) {});
         dialog->open();
         for (const auto &field : fields)
             QTest::keyClicks(field.control, "x");
@@ -1110,13 +1118,13 @@ private Q_SLOTS:
         QVERIFY(!dialog->isOpen());
     }
 
-    void aDialogHasRoomForItsCaptionsInEachSize()
+    void dialogFitsCaptionsInEveryFontSize()
     {
         for (const double scale : {1.07, 1.13, 1.2, 1.}) {
             Theme::setScale(scale);
             QWidget dialog;
             auto *caption = new QLabel("A caption that is rather long");
-            WideForm{header(caption), new QLineEdit}.attachTo(&dialog);
+            WideForm{asCaption(caption), new QLineEdit}.attachTo(&dialog);
             dialog.show();
             dialog.resize(dialog.sizeHint());
             QVERIFY2(caption->width() >= caption->sizeHint().width(), qPrintable(QString::number(scale)));

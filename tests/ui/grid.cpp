@@ -4,8 +4,8 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/file_export.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/opened.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/oc_container.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -43,13 +43,13 @@ QList<Guest> guests(std::initializer_list<const char *> names)
 }
 
 // "a(b c(d)) e": a row for each letter, with its children in brackets.
-QVariantList branches(const QString &text, int &at)
+QVariantList treeRows(const QString &text, int &at)
 {
     QVariantList rows;
     for (; at < text.size() && text[at] != u')'; ++at) {
         if (text[at] == u'(') {
             auto row = rows.takeLast().toMap();
-            row["children"] = branches(text, ++at);
+            row["children"] = treeRows(text, ++at);
             rows.append(row);
         } else if (text[at] != u' ') {
             rows.append(QVariantMap{{"id", QString(text[at])}, {"checked", "unchecked"}});
@@ -58,10 +58,10 @@ QVariantList branches(const QString &text, int &at)
     return rows;
 }
 
-QVariantList branches(const QString &text)
+QVariantList treeRows(const QString &text)
 {
     int at = 0;
-    return branches(text, at);
+    return treeRows(text, at);
 }
 
 } // namespace
@@ -71,7 +71,7 @@ class GridTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void readsRecordsByFieldName()
+    void recordsAreReadByFieldName()
     {
         Grid grid({{"name", "name", 80}, {"balance", "balance", 80}, {"arr", "arr", 80, GridColumn::Text, "MM-DD"}});
         auto rows = guests({"Li"});
@@ -88,7 +88,7 @@ private Q_SLOTS:
     }
 
     // Widths are made for short texts; other languages have longer ones.
-    void columnsThatCutTheirTextsTakeTheRoomOfOthers()
+    void narrowColumnsTakeSpareWidth()
     {
         Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
         grid.resize(320, 200);
@@ -101,7 +101,7 @@ private Q_SLOTS:
         grid.setRows(guests({"Bo"})); // the next page
         QCOMPARE(grid.columnWidth(1), width);
 
-        Grid ticked({{"name", "", 200}, {"vip", "Inactive", 30, GridColumn::Tick}});
+        Grid ticked({{"name", "", 200}, {"vip", "Inactive", 30, GridColumn::CheckBox}});
         ticked.resize(320, 200);
         ticked.setRows(guests({"Bo"}));
         ticked.show();
@@ -119,7 +119,7 @@ private Q_SLOTS:
     }
 
     // A price of 48800… reads like a smaller one.
-    void amountsAreNeverCutBesideAName()
+    void amountsAreNeverElided()
     {
         Grid grid({{"name", "", 160}, {"balance", "", 40}});
         grid.resize(210, 200);
@@ -148,7 +148,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
         // A reservation that got its room comes back as that.
-        grid.isMadeOf = [](const QVariant &row, const QVariant &before) {
+        grid.isReplacementOf = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
         grid.selectRow(0);
@@ -160,7 +160,7 @@ private Q_SLOTS:
     }
 
     // A wake-up call and a message may have one number; groups may have none.
-    void rowsAreToldApartByWhatTheScreenSays()
+    void rowsAreIdentifiedByConfiguredKey()
     {
         Grid grid({{"kind", "kind"}});
         grid.setTree(true);
@@ -174,18 +174,18 @@ private Q_SLOTS:
         QCOMPARE(grid.selectedItems(), QVariantList{rows[1]});
 
         grid.setIdentity({});
-        auto groups = branches("a(b) c(d)");
+        auto groups = treeRows("a(b) c(d)");
         for (auto &group : groups)
             setValue(group, "id", {});
         grid.setRows(groups);
         grid.expandItem(0);
         grid.setRows(groups);
         QCOMPARE(grid.model()->rowCount(), 2);
-        QCOMPARE(plainText(100000.0), "100000");
+        QCOMPARE(valueToText(100000.0), "100000");
     }
 
     // Who has posted a line goes on from there.
-    void arrowsGoOnFromWhatIsSelected()
+    void arrowsStartAtSelectedRow()
     {
         Grid grid({{"name", "name"}});
         grid.setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -196,7 +196,7 @@ private Q_SLOTS:
                 names += guest.name;
             return names;
         };
-        grid.selectThose([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
+        grid.selectWhere([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
         QCOMPARE(selected(), "cd");
         grid.setRows(guests({"a", "b", "c", "d"}));
         QTest::keyClick(&grid, Qt::Key_Up);
@@ -210,7 +210,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id", 200}});
         grid.setTree(true);
-        grid.setRows(branches("a(b) c"));
+        grid.setRows(treeRows("a(b) c"));
         grid.resize(300, 200);
         grid.show();
         QSignalSpy picked(&grid, &Grid::picked);
@@ -230,7 +230,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id", 200}});
         grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
-        const auto fill = [&](const char *rows) { grid.setRows(branches(rows)); };
+        const auto fill = [&](const char *rows) { grid.setRows(treeRows(rows)); };
         fill("a b");
         grid.resize(300, 200);
         grid.show();
@@ -246,7 +246,7 @@ private Q_SLOTS:
         QCOMPARE(picked, "b");
     }
 
-    void sortsByWhatTheValuesAre_data()
+    void sortingFollowsValueTypes_data()
     {
         QTest::addColumn<QVariantList>("values");
         QTest::addRow("numbers") << QVariantList{QVariant::fromValue(Num()), 9, 10.5, 100};
@@ -254,7 +254,7 @@ private Q_SLOTS:
         QTest::addRow("dates") << QVariantList{QDateTime(), QDateTime({2023, 12, 31}, {}), QDateTime({2024, 1, 1}, {})};
         QTest::addRow("texts of dates") << QVariantList{"", "2023-12-31 14:00:00", "2024-01-01 09:00:00"};
     }
-    void sortsByWhatTheValuesAre()
+    void sortingFollowsValueTypes()
     {
         QFETCH(QVariantList, values);
         GridColumn computed{{}, "v"};
@@ -262,7 +262,7 @@ private Q_SLOTS:
         GridColumn brief{"v", "v"}; // shows no year
         brief.text = [](const QVariant &row) {
             const auto day = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
-            return day.isEmpty() ? plainText(value(row, "v")) : day;
+            return day.isEmpty() ? valueToText(value(row, "v")) : day;
         };
         for (const auto &column : {GridColumn{"v", "v"}, computed, brief}) {
             Grid grid({column});
@@ -276,7 +276,7 @@ private Q_SLOTS:
         }
     }
 
-    void opensAndClosesBranches_data()
+    void treeRowsExpandAndCollapse_data()
     {
         QTest::addColumn<QString>("steps"); // +a opens a, -a closes it, !a removes it, *a puts n before it
         QTest::addColumn<QString>("shown");
@@ -305,12 +305,12 @@ private Q_SLOTS:
         QTest::addRow("stays open when loaded again") << "+a+c="
                                                       << "abcde";
     }
-    void opensAndClosesBranches()
+    void treeRowsExpandAndCollapse()
     {
         QFETCH(QString, steps);
         Grid grid({{"id", "id"}});
         grid.setTree(true);
-        const auto rows = branches("a(b c(d)) e");
+        const auto rows = treeRows("a(b c(d)) e");
         grid.setRows(rows);
         for (int i = 0; i < steps.size(); i += 2) {
             const int row = grid.model()->find(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
@@ -331,21 +331,21 @@ private Q_SLOTS:
         QTEST(shown, "shown");
     }
 
-    void screensRefuseBranchesAndAddChildren()
+    void childRowsCanBeLoadedOrRefused()
     {
         Grid grid({{"id", "id"}});
         grid.setTree(true);
-        grid.setRows(branches("a(b) c"));
+        grid.setRows(treeRows("a(b) c"));
         QSignalSpy opened(&grid, &Grid::itemOpen);
         bool allowed = false;
-        grid.mayOpen = [&](const QVariant &, bool) { return allowed; };
+        grid.canExpand = [&](const QVariant &, bool) { return allowed; };
         grid.selectRow(0);
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(grid.model()->rowCount(), 2);
         allowed = true;
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(opened.size(), 1);
-        grid.setChildren(opened[0][0].value<QVariant>(), branches("x y"));
+        grid.setChildren(opened[0][0].value<QVariant>(), treeRows("x y"));
         QCOMPARE(grid.model()->rowCount(), 4);
         grid.selectRow(2);
         QTest::keyClick(&grid, Qt::Key_Left);
@@ -355,9 +355,9 @@ private Q_SLOTS:
 
     void marksFollowTheTree()
     {
-        Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::Mark}});
+        Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateBox}});
         grid.setTree(true);
-        grid.setRows(branches("a(b c) d"));
+        grid.setRows(treeRows("a(b c) d"));
         grid.expandItem(0);
         const auto marks = [&] {
             QString marks;
@@ -375,9 +375,9 @@ private Q_SLOTS:
         QCOMPARE(value(children.value(1), "checked"), "checked");
     }
 
-    void keysWorkWithoutTheFocus()
+    void keysReachGridWithoutFocus()
     {
-        Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::Tick}});
+        Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::CheckBox}});
         grid.setRows(guests({"a", "b", "c"}));
         QSignalSpy picked(&grid, &Grid::picked), edited(&grid, &Grid::edited);
         QString selected;
@@ -398,7 +398,7 @@ private Q_SLOTS:
     }
 
     // Behind the list stands what would undo what was just done.
-    void enterGoesNoFurtherThanAListOfRecords()
+    void enterDoesNotLeaveGrid()
     {
         OCContainer screen;
         auto *grid = new Grid({{"name", "name"}});
@@ -441,7 +441,7 @@ private Q_SLOTS:
         QCOMPARE(head(), 0);
     }
 
-    void spreadsheetsNameTheYear()
+    void exportedDatesIncludeYear()
     {
         const auto day = [](const QVariant &row) {
             return DateUtils::format(value(row, "arr"), "MM-DD JJ:NN") + "/18:00"; // as expected guests have it
@@ -454,7 +454,7 @@ private Q_SLOTS:
     }
 
     // Open or closed; but not what stands in a room whose lines weren't read yet.
-    void spreadsheetsHaveAllBranches()
+    void exportIncludesCollapsedRows()
     {
         const auto group = [](const QString &name, const QVariantMap &room) {
             return QVariantMap{{"id", name}, {"name", name}, {"children", QVariantList{room}}};
@@ -472,7 +472,7 @@ private Q_SLOTS:
     }
 
     // A text that begins like a formula is none.
-    void spreadsheetsKeepTextsAsTexts()
+    void exportEscapesFormulas()
     {
         Grid grid({{"name", "Name"}, {"balance", "Balance"}});
         auto rows = guests({"a"});
@@ -483,13 +483,13 @@ private Q_SLOTS:
         QVERIFY(bytes.contains("<c><v>1.00</v></c>"));
     }
 
-    void cellsAreTypedIn()
+    void cellsAreEdited()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         room.editor = [](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
-                SuggestRmno, [](const SuggestAnswer &) {}, parent);
+                SuggestRmno, [](const SuggestCallback &) {}, parent);
         };
         Grid grid({name, room});
         grid.setRows(guests({"a", "b"}));
@@ -510,10 +510,10 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
 
         // Whoever may not hears so.
-        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         int told = 0;
-        grid.mayType = [&told](const QVariant &) {
+        grid.canEdit = [&told](const QVariant &) {
             ++told;
             return false;
         };
@@ -522,13 +522,13 @@ private Q_SLOTS:
     }
 
     // Past the cells between them that take nothing, and not around to the first one.
-    void tabGoesOnToTheNextCellThatIsTypedIn()
+    void tabMovesToNextEditableCell()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         room.editor = [](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
-                SuggestRmno, [](const SuggestAnswer &show) { show(QVariantList()); }, parent);
+                SuggestRmno, [](const SuggestCallback &show) { show(QVariantList()); }, parent);
         };
         Grid grid({{"balance", "balance"}, name, {"balance", "balance"}, room, {"balance", "balance"}});
         grid.setRows(guests({"a", "b"}));
@@ -536,7 +536,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
         grid.selectRow(0);
-        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
         for (const char *text : {"A", "1", "B", "2", "3"}) {
             QTest::keyClicks(QApplication::focusWidget(), text);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -546,9 +546,9 @@ private Q_SLOTS:
     }
 
     // One figure too many is typed over nothing.
-    void tabEndsWithTheListInBothDirections()
+    void tabLeavesGridAtBothEnds()
     {
-        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"}, vip{"vip", "vip"};
         name.editor = vip.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         for (const auto &[key, row, column, typed] :
@@ -571,7 +571,7 @@ private Q_SLOTS:
     }
 
     // Also where the list has just got its rows, or the focus again.
-    void aComposedNameReachesItsCell()
+    void inputMethodTextReachesCell()
     {
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
@@ -599,9 +599,9 @@ private Q_SLOTS:
     }
 
     // Three rooms and four names, or one line that is typed again.
-    void whoHasEndedTheListTypesOverNobody()
+    void typingAfterLastRowOverwritesNothing()
     {
-        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name});
@@ -659,7 +659,7 @@ private Q_SLOTS:
     }
 
     // "6", the answer for a neighbour, "00"
-    void typingOutlivesWhatChangesMeanwhile()
+    void editingSurvivesDataChange()
     {
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };

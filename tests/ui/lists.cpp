@@ -1,7 +1,7 @@
 #include "ui/lists/list_view.h"
 
 #include "base/date_utils.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/page_bar.h"
@@ -46,7 +46,7 @@ private Q_SLOTS:
     }
 
     // As many fields as a back office asks for
-    void aSearchIsCheckedAndBeginsAnew()
+    void searchIsValidatedAndReset()
     {
         QList<ListQuery> asked;
         QList<SearchField> search;
@@ -54,60 +54,60 @@ private Q_SLOTS:
         for (const auto *name : {"f0", "f1", "f2", "f3", "f4", "f5", "f6"})
             search.append({name, fields.emplaceBack(new QLineEdit), name});
         search[0].rules.check = required("name_not_null");
-        search[1].begin = [] { return "today"; };
-        search[6].rare = true;
+        search[1].initialValue = [] { return "today"; };
+        search[6].isAdvanced = true;
         auto *state = new ChoiceBox({{"", "all"}, {"S", "open"}});
-        search.append({.caption = "state", .field = state, .keeps = [](const QVariant &row, const QVariant &chosen) {
+        search.append({.caption = "state", .field = state, .matches = [](const QVariant &row, const QVariant &chosen) {
                            return chosen.toString().isEmpty() || value(row, "sta") == chosen;
                        }});
         ListView list(
             {.source =
-                 [&](const ListQuery &query, const ListAnswer &show) {
+                 [&](const ListQuery &query, const ListCallback &show) {
                      asked << query;
                      show(QVariantList{QVariantMap{{"id", 1}, {"sta", "O"}}, QVariantMap{{"id", 2}, {"sta", "S"}}});
                  },
              .columns = {{"id", "id"}},
              .search = search});
         list.show();
-        list.find();
+        list.submitSearch();
         QVERIFY2(asked.isEmpty(), "the name is missing");
         fields[0]->setText("Li");
         fields[1]->setText("tomorrow");
-        list.find();
+        list.submitSearch();
         QCOMPARE(asked.value(0).fields, (QVariantMap{{"f0", "Li"}, {"f1", "tomorrow"}}));
         state->setCurrentIndex(1);
         Q_EMIT state->activated(1);
         QCOMPARE(list.grid->rows().size(), 1);
         QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first of those that are left
         QCOMPARE(asked.size(), 1);
-        list.endSearch();
+        list.clearSearch();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
         QVERIFY(list.grid->rows().isEmpty());
-        list.bar->reset();
+        list.searchBar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
         // What is folded away isn't searched for.
-        const auto buttons = list.bar->findChildren<QPushButton *>();
+        const auto buttons = list.searchBar->findChildren<QPushButton *>();
         auto *more = *std::ranges::find_if(buttons, &QPushButton::isCheckable);
         fields[0]->setText("Li");
         more->click();
         fields[6]->setText("Berg");
-        list.find();
+        list.submitSearch();
         QCOMPARE(asked.last().fields.value("f6"), "Berg");
         more->click();
-        list.find();
+        list.submitSearch();
         QVERIFY(!asked.last().fields.contains("f6"));
     }
 
     // Kiosk requests are looked at all night.
-    void anOpenListGoesOnWithTheNewDay()
+    void openListFollowsNewBusinessDate()
     {
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
         DateUtils::bizDate = today;
         auto *day = new DateField;
         QList<QVariant> asked;
         ListView list({.source =
-                           [&](const ListQuery &query, const ListAnswer &show) {
-                               QCOMPARE(bool(Background::current()), !asked.isEmpty()); // nobody waits for it
+                           [&](const ListQuery &query, const ListCallback &show) {
+                               QCOMPARE(bool(BackgroundScope::current()), !asked.isEmpty()); // nobody waits for it
                                asked << query.fields["day"];
                                show(QVariantList());
                            },
@@ -115,9 +115,9 @@ private Q_SLOTS:
                        .search = {{.caption = "date_colon",
                                    .field = day,
                                    .condition = "day",
-                                   .begin = [] { return QVariant(DateUtils::bizDate.value()); },
-                                   .atOnce = true}},
-                       .opensLoaded = true});
+                                   .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
+                                   .searchesOnEdit = true}},
+                       .loadsWhenOpened = true});
         list.show();
         DateUtils::bizDate = tomorrow;
         QCOMPARE(asked, (QList<QVariant>{today, tomorrow}));
@@ -127,7 +127,7 @@ private Q_SLOTS:
     }
 
     // What stands in the fields was asked for, also when the screen is opened again on another day.
-    void aSearchAsItIsOfferedFollowsTheDay()
+    void defaultSearchFollowsBusinessDate()
     {
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
         for (const bool opensWithAll : {false, true}) {
@@ -135,14 +135,14 @@ private Q_SLOTS:
             QList<QVariant> asked;
             ListView list(
                 {.source =
-                     [&](const ListQuery &query, const ListAnswer &show) {
+                     [&](const ListQuery &query, const ListCallback &show) {
                          asked << query.fields["day"];
                          show(QVariantList());
                      },
                  .columns = {{"id", "id"}},
                  .search = {{"date_colon", new DateField, "day", {}, [] { return DateUtils::bizDate.value(); }}},
-                 .opensLoaded = true,
-                 .opensWithAll = opensWithAll});
+                 .loadsWhenOpened = true,
+                 .startsWithAllRows = opensWithAll});
             const auto openAgain = [&] {
                 list.hide();
                 list.show();
@@ -151,7 +151,7 @@ private Q_SLOTS:
             QCOMPARE(openAgain(), opensWithAll ? QVariant() : today);
             DateUtils::bizDate = tomorrow;
             QCOMPARE(openAgain(), opensWithAll ? QVariant() : tomorrow);
-            list.find();
+            list.submitSearch();
             QCOMPARE(asked.last(), tomorrow);
             QCOMPARE(openAgain(), tomorrow);
         }
@@ -159,12 +159,12 @@ private Q_SLOTS:
 
     void detailsBelongToTheSelectedRow()
     {
-        QList<std::pair<QString, ListAnswer>> asked;
+        QList<std::pair<QString, ListCallback>> asked;
         const QVariantList rows{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
         ListView bills(
-            {.source = [&](const ListQuery &, const ListAnswer &show) { show(rows); }, .columns = {{"id", "id"}}});
+            {.source = [&](const ListQuery &, const ListCallback &show) { show(rows); }, .columns = {{"id", "id"}}});
         auto *lines = new ListView({.source =
-                                        [&](const ListQuery &query, const ListAnswer &show) {
+                                        [&](const ListQuery &query, const ListCallback &show) {
                                             asked.append({query.condition, show});
                                         },
                                     .columns = {{"id", "id"}}});
@@ -183,12 +183,12 @@ private Q_SLOTS:
     }
 
     // "Down, Enter" may be faster than the rows; those that nobody wants any more may never come.
-    void keysWaitForTheRows()
+    void keysAreQueuedUntilRowsLoad()
     {
-        QList<Reply<Container>> answers;
-        ListView list({.source = [&](const ListQuery &, const Reply<Container> &show) { answers << show; },
+        QList<Callback<Container>> answers;
+        ListView list({.source = [&](const ListQuery &, const Callback<Container> &show) { answers << show; },
                        .columns = {{"id", "id"}},
-                       .severalSelected = true});
+                       .allowsMultiSelection = true});
         QVariantList picked;
         connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
         list.show();
@@ -225,30 +225,30 @@ private Q_SLOTS:
         QString changed;
         QShortcut change(QKeySequence("Alt+U"), &list);
         connect(&change, &QShortcut::activated, [&] { changed += value(list.selected().value(0), "id").toString(); });
-        list.find();
+        list.submitSearch();
         QTest::keyClick(list.windowHandle(), Qt::Key_U, Qt::AltModifier);
         rows.results = {QVariantMap{{"id", 3}}};
         answers.takeLast()(rows);
         QTRY_COMPARE(changed, "3");
-        list.find();
+        list.submitSearch();
         click(other.geometry().center());
         QTest::keyClick(list.windowHandle(), 'b');
         QTRY_VERIFY(other.text().contains('b'));
     }
 
     // Where lines are money
-    void whoeverChoosesRowsSeesTheirSum()
+    void selectedRowsShowTheirSum()
     {
         QVariantList rows;
         for (const int id : {1, 2, 4})
             rows << QVariantMap{{"id", id}};
         ListView list(
-            {.source = [&](const ListQuery &, const ListAnswer &show) { show(rows); },
+            {.source = [&](const ListQuery &, const ListCallback &show) { show(rows); },
              .columns = {{"id", "id"}},
-             .severalSelected = true,
-             .opensUnselected = true,
-             .counted = "1 line|{0} lines",
-             .figures = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
+             .allowsMultiSelection = true,
+             .startsUnselected = true,
+             .countText = "1 line|{0} lines",
+             .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());
         const auto says = [&](const QString &text) {
@@ -260,21 +260,21 @@ private Q_SLOTS:
         QVERIFY(says("Sum 4.00"));
     }
 
-    void theSearchThatWasMadeStays()
+    void searchSurvivesReopening()
     {
-        QList<std::pair<ListQuery, Reply<Container>>> asked;
+        QList<std::pair<ListQuery, Callback<Container>>> asked;
         auto *name = new QLineEdit;
         auto *open = new QCheckBox;
         ListView list(
             {.source =
-                 [&](const ListQuery &query, const Reply<Container> &show) {
+                 [&](const ListQuery &query, const Callback<Container> &show) {
                      asked.append({query, show});
                  },
              .columns = {{"id", "id"}, {"pay", "pay"}},
              .search = {{"name", name, "name LIKE ?%"}, {"open", open, "sta = 'S'"}},
              .pageSize = 2,
              .sortedByServer = true,
-             .figures = {sumOf("sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
+             .summaries = {sumOf("sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
         const auto answer = [&](int question, const QList<int> &ids) {
             Container page;
             page.totalRows = 5;

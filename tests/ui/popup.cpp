@@ -1,8 +1,8 @@
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/opened.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/oc_container.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -26,7 +26,7 @@ private Q_SLOTS:
         field->setFocus();
     }
 
-    void boxAnswersOnce_data()
+    void messageBoxRepliesOnce_data()
     {
         QTest::addColumn<int>("buttons");
         QTest::addColumn<int>("asked");
@@ -41,7 +41,7 @@ private Q_SLOTS:
         QTest::addRow("arrow and space") << yesNo << 1 << int(Qt::Key_Right) << 2;
         QTest::addRow("no button asked for") << 0 << 4 << int(Qt::Key_Return) << 4;
     }
-    void boxAnswersOnce()
+    void messageBoxRepliesOnce()
     {
         QFETCH(int, buttons);
         QFETCH(int, asked);
@@ -64,19 +64,19 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus() && !Popup::covers(field));
     }
 
-    void whoeverStoppedTypingHasSeenTheQuestion()
+    void questionAcceptsKeysAfterTypingPause()
     {
-        const auto usual = std::exchange(TypedAhead::breath, std::chrono::milliseconds(20));
+        const auto usual = std::exchange(TypeAhead::typingPause, std::chrono::milliseconds(20));
         const QPointer box = TheAlert::show("text");
         press(Qt::Key_3);
-        TypedAhead::breath = usual;
+        TypeAhead::typingPause = usual;
         QTest::qWait(40);
         press(Qt::Key_Return);
         QTRY_VERIFY(!box);
     }
 
     // A session lost while nights are typed: 2 replaces them as before, and makes no 21 of 1.
-    void whatWasSelectedIsSelectedAgain()
+    void closingPopupRestoresSelection()
     {
         field->setText("1");
         field->selectAll();
@@ -89,7 +89,7 @@ private Q_SLOTS:
     }
 
     // Whose card it is, is asked as its field is left: the nights are typed after that.
-    void aFieldOnTheWayToWhichAPanelOpensIsTypedAnew()
+    void fieldFocusedAfterPanelSelectsItsText()
     {
         QLineEdit nights("1", window.get());
         nights.show();
@@ -102,7 +102,7 @@ private Q_SLOTS:
     }
 
     // The field of its cell closes under the panel.
-    void theFocusComesBackToTheTableThatWasTypedIn()
+    void focusReturnsToEditedTable()
     {
         QTableWidget table(1, 1, window.get());
         table.show();
@@ -117,7 +117,7 @@ private Q_SLOTS:
     }
 
     // A form that is sent is switched off with the field that was typed in.
-    void theFocusComesBackFromAFormThatIsOff()
+    void focusReturnsToDisabledForm()
     {
         CalloutPanel panel({}, window.get());
         auto *amount = new QLineEdit;
@@ -130,11 +130,11 @@ private Q_SLOTS:
     }
 
     // A look-up that fails late.
-    void aRemarkLeavesTheBoxReadable()
+    void toastDoesNotCoverMessageBox()
     {
         field->move(window->rect().center());
         auto *box = TheAlert::show("text");
-        remark(field, QString(80, 'x'));
+        showFieldHint(field, QString(80, 'x'));
         const auto *note = window->findChild<QLabel *>({}, Qt::FindDirectChildrenOnly);
         const auto common = note->geometry() & box->geometry();
         QVERIFY(!common.isEmpty());
@@ -165,10 +165,10 @@ private Q_SLOTS:
     }
 
     // A box over a box, a late answer below them, and short keys: only the innermost one hears anything.
-    void innermostComesFirst()
+    void innermostPopupHandlesKeys()
     {
         int saved = 0;
-        shortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
+        bindShortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
         auto *first = TheAlert::show("first");
         auto *second = TheAlert::show("second");
         QCOMPARE(TheAlert::show("second"), second); // said once
@@ -186,10 +186,10 @@ private Q_SLOTS:
     }
 
     // The screen below keeps what was begun there.
-    void escClosesThePanelThatItIsTypedIn()
+    void escClosesOnlyFocusedPanel()
     {
         int left = 0;
-        shortcut(window.get(), Qt::Key_Escape, [&] { ++left; });
+        bindShortcut(window.get(), Qt::Key_Escape, [&] { ++left; });
         CalloutPanel panel("title", field);
         panel.open(field);
         press(Qt::Key_Escape);
@@ -198,17 +198,17 @@ private Q_SLOTS:
         QCOMPARE(left, 1);
     }
 
-    void answersDieWithTheirOwner()
+    void callbacksAreDroppedWithOwner()
     {
         bool answered = false;
         auto owner = std::make_unique<QObject>();
-        TheAlert::ask("really?", {owner.get(), [&] { answered = true; }});
+        TheAlert::confirm("really?", {owner.get(), [&] { answered = true; }});
         owner.reset();
         press(Qt::Key_Return);
         QVERIFY(!answered);
     }
 
-    void screensOpenAndClose()
+    void screensAreNotifiedOfOpeningAndClosing()
     {
         struct Screen : OCContainer
         {
@@ -220,7 +220,7 @@ private Q_SLOTS:
         auto *screen = new Screen(window.get());
         QCOMPARE(screen->log, "");
         screen->show();
-        QPointer period = screen->whileOpen();
+        QPointer period = screen->openContext();
         screen->show();
         window->hide();
         QVERIFY(!period);

@@ -8,7 +8,7 @@ class PricePadTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void wholeWeeksHaveTheirPrices()
+    void calendarShowsPricesOfWholeWeeks()
     {
         RPDatePad pad;
         const auto *grid = pad.findChild<DayGrid *>();
@@ -38,7 +38,7 @@ private Q_SLOTS:
         QVERIFY(cell(2, 1).bold && !cell(2, 1).enabled); // the month has its name there, too
     }
 
-    void aMonthShowsWhatTheScreenSays()
+    void calendarShowsProvidedPrices()
     {
         DatePad month;
         const auto *grid = month.findChild<DayGrid *>();
@@ -53,7 +53,7 @@ private Q_SLOTS:
         month.setDisplayedMonth(QDate(2024, 5, 1));
         QCOMPARE(shown(), "1000/2000"); // June has its own
         QVERIFY(grid->sizeHint().width() > narrow);
-        month.turn(1);
+        month.moveByMonths(1);
         QCOMPARE(shown(), "3");
     }
 };

@@ -18,7 +18,7 @@ class ReportTest : public QObject
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(folder.path()); }
 
-    void aHotelBeginsWithItsZoom_data()
+    void initialZoomFollowsHotelOption_data()
     {
         QTest::addColumn<double>("factor");
         QTest::addColumn<int>("fit");
@@ -28,16 +28,16 @@ private Q_SLOTS:
         QTest::addRow("0") << 1.0 << 0;
         QTest::addRow("large") << 1.0 << 0;
     }
-    void aHotelBeginsWithItsZoom()
+    void initialZoomFollowsHotelOption()
     {
         QFETCH(double, factor);
         QFETCH(int, fit);
-        const auto zoom = PageZoom::from(QTest::currentDataTag());
+        const auto zoom = PageZoom::fromOption(QTest::currentDataTag());
         QCOMPARE(zoom.factor, factor);
         QCOMPARE(int(zoom.fit), fit);
     }
 
-    void zoomGoesByStepsAndTyping()
+    void zoomChangesByStepsAndTyping()
     {
         PageZoom zoom{PageZoom::WholePage};
         zoom.fitTo({100, 1000}, {100, 630});
@@ -47,13 +47,13 @@ private Q_SLOTS:
         QCOMPARE(smaller.factor, 0.5);
         zoom.step(true);
         QCOMPARE(zoom.factor, 0.75);
-        zoom.type("150%");
+        zoom.setFromText("150%");
         QCOMPARE(zoom.factor, 1.5);
-        zoom.type("5");
+        zoom.setFromText("5");
         QCOMPARE(zoom.factor, 0.5);
-        zoom.type("150%");
+        zoom.setFromText("150%");
         for (const char *nothing : {" ", "1.2.3"}) {
-            zoom.type(nothing);
+            zoom.setFromText(nothing);
             QCOMPARE(zoom.factor, 1.5);
         }
     }
@@ -69,13 +69,13 @@ private Q_SLOTS:
         report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
         QList<int> asked;
         ReportView view;
-        view.open([&](const ReportPages::Window &pages, const ReportView::Answer &answer) {
+        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
             asked << pages.first;
             auto some = report;
             some.pages = {{pages.first, report.pages[pages.first]}};
             for (int page = pages.first + 1; page <= pages.last; ++page)
                 some.pages[page] = report.pages[page];
-            answer(some.write());
+            answer(some.toXml());
         });
         const auto file = folder.filePath("printed.pdf");
         PrinterUtil::getPrinter().setOutputFileName(file);
@@ -89,7 +89,7 @@ private Q_SLOTS:
         QVERIFY(!isPrinted);
     }
 
-    void anotherReportEndsWhatWasUnderWay()
+    void newReportCancelsPendingPages()
     {
         ReportPages first;
         first.pageCount = 2;
@@ -98,19 +98,20 @@ private Q_SLOTS:
         first.pages = {{0, {text}}};
         ReportPages second = first;
         second.pages[0][0].content = "second";
-        QList<ReportView::Answer> late;
+        QList<ReportView::PagesCallback> late;
         ReportView view;
-        view.open([&](const ReportPages::Window &pages, const ReportView::Answer &answer) {
-            pages.first ? void(late << answer) : answer(first.write());
+        view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
+            pages.first ? void(late << answer) : answer(first.toXml());
         });
         bool isOver = false;
         view.print("first", 1, {this, [&](bool) { isOver = true; }});
         QCOMPARE(late.size(), 1);
-        view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(second.write()); });
+        view.open(
+            [&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(second.toXml()); });
         first.pages = {{1, {text}}};
-        late[0](first.write());
+        late[0](first.toXml());
         QVERIFY(!isOver);
-        QCOMPARE(view.xml(), second.write());
+        QCOMPARE(view.xml(), second.toXml());
     }
 };
 

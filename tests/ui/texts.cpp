@@ -18,7 +18,7 @@ private Q_SLOTS:
     void widgetsFollowTheLanguage()
     {
         QTemporaryDir folder;
-        LocaleFiles::setOwnFile([&](const QString &name) { return folder.filePath(name); });
+        LocaleFiles::setWorkstationPathResolver([&](const QString &name) { return folder.filePath(name); });
         LocaleFiles::save("en_US.xml", {{"one", "One"}, {"two", "Two"}});
         LocaleFiles::save("ko_KR.xml", {{"one", "하나"}, {"two", "둘"}});
         LocaleFiles::save("en_US_local.xml", {{"one", "First"}});
@@ -34,7 +34,7 @@ private Q_SLOTS:
         setText(&basic, "basic:one");
         setText(&group, "one");
         setPlaceholder(&field, "one");
-        setHeads(&table, {"one", "two"});
+        setColumnHeaders(&table, {"one", "two"});
         const auto shown = [&] {
             return QStringList{button.text(),
                                basic.text(),
@@ -46,7 +46,7 @@ private Q_SLOTS:
         QCOMPARE(shown(), QStringList({"Two", "First", "One", "One", "One", "Two"}));
         Language::setLocale("ko_KR");
         QCOMPARE(shown(), QStringList({"둘", "첫째", "하나", "하나", "하나", "둘"}));
-        LocaleFiles::setOwnFile({});
+        LocaleFiles::setWorkstationPathResolver({});
     }
 };
 

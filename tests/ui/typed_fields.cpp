@@ -1,14 +1,14 @@
 #include "base/date_utils.h"
-#include "base/occasion.h"
+#include "base/user_action.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/edit_mask_input.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 
 #include <QMetaProperty>
 #include <QTest>
@@ -64,11 +64,11 @@ class TypedFieldsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        TypedAhead::breath = {};
+        TypeAhead::typingPause = {};
         DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
     }
 
-    void aDoubleClickTakesTheWholeAmount()
+    void doubleClickSelectsWholeAmount()
     {
         NumericTextinput amount;
         amount.setValue(388);
@@ -79,7 +79,7 @@ private Q_SLOTS:
         }
     }
 
-    void keys_data()
+    void keysEditFields_data()
     {
         QTest::addColumn<std::function<QWidget *()>>("make");
         QTest::addColumn<QVariant>("value");
@@ -236,7 +236,7 @@ private Q_SLOTS:
                                          {"24:00T", "2_:30"}})
             time(keys, slip, "2024-05-06 14:30", "r");
 
-        const auto birthday = add("birthday", birthdayField, QDateTime());
+        const auto birthday = add("birthday", makeBirthdayField, QDateTime());
         birthday("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
         birthday("2985-1-1T", "____-__-__", "", "r");
 
@@ -245,7 +245,7 @@ private Q_SLOTS:
         both("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
         both("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
-        add("past time", pastTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        add("past time", makePastDateTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
         const auto stay = add(
             "days of a stay",
@@ -288,7 +288,7 @@ private Q_SLOTS:
                                  "1 250", "1234567890.99", "-", ".", " "})
             amount(QByteArray(slip) + 'T', slip, "nan", "r");
         add(
-            "price", [] { return new NumericTextinput({.fromZero = true}); }, 7.0)("-5T", "-5", "nan", "r");
+            "price", [] { return new NumericTextinput({.isNonNegative = true}); }, 7.0)("-5T", "-5", "nan", "r");
         const auto whole = add(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
         whole("T", "3", "3", "");
@@ -324,9 +324,9 @@ private Q_SLOTS:
         company("1030T", "1030", "1030", "c");
         company("9T", "1024", "1024", "r");
 
-        const auto document = add("document", idNumberLine, "");
+        const auto document = add("document", makeIdNumberLineEdit, "");
         document("p 70０１ 2T", "p70012", "p70012", "");
-        const auto mobile = add("mobile", mobileLine, "");
+        const auto mobile = add("mobile", makeMobileNumberLineEdit, "");
         mobile("+86 138 0013-8000T", "+8613800138000", "+8613800138000", "");
         mobile("1 415 555 0100T", "1 415 555 0100", "1 415 555 0100", "");
 
@@ -341,7 +341,7 @@ private Q_SLOTS:
         plate("2b3R9", "b-3", "b-3", "");
         plate("RLBUT", "a-1", "a-1", "");
     }
-    void keys()
+    void keysEditFields()
     {
         QFETCH(std::function<QWidget *()>, make);
         QFETCH(QVariant, value);
@@ -363,7 +363,7 @@ private Q_SLOTS:
             connect(both, &DateTimeField::changed, [&] { reported += 'c'; });
         else if (auto *option = qobject_cast<CDateInput *>(field))
             connect(option, &CDateInput::changed, [&] { reported += 'c'; });
-        shortcut(&window, Qt::ALT | Qt::Key_S, [&] { reported += 's'; });
+        bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] { reported += 's'; });
         before.setFocus();
         press('T' + keys);
 
@@ -378,7 +378,7 @@ private Q_SLOTS:
     }
 
     // Guests come on the day that isn't closed yet and later, also when the year is left out.
-    void theYearIsLeftOut_data()
+    void dateWithoutYearIsCompleted_data()
     {
         QTest::addColumn<QDate>("today");
         QTest::addColumn<QDate>("open");
@@ -411,7 +411,7 @@ private Q_SLOTS:
                           keys)
                 << today << open << keys << day;
     }
-    void theYearIsLeftOut()
+    void dateWithoutYearIsCompleted()
     {
         QFETCH(QDate, today);
         QFETCH(QDate, open);
@@ -436,7 +436,7 @@ private Q_SLOTS:
         }
     }
 
-    void aPressBesideTheDateStartsIt()
+    void clickMovesCursorToStartOfDate()
     {
         QWidget window;
         DateField field;
@@ -478,7 +478,7 @@ private Q_SLOTS:
             pressDigits();
             press(QByteArray(date).replace("-", ""));
             QCOMPARE(field.text(), date);
-            refuseField(&field, "Invalid_date_validate");
+            rejectField(&field, "Invalid_date_validate");
         }
         pressDigits();
         pressDigits(); // for the one digit that is wrong
@@ -494,7 +494,7 @@ private Q_SLOTS:
         }
     }
 
-    void theHotelsDayGoesOn()
+    void dateFieldFollowsBusinessDate()
     {
         const auto monday = QDate(2024, 5, 6).startOfDay(), tuesday = monday.addDays(1);
         DateUtils::bizDate = monday;
@@ -508,7 +508,7 @@ private Q_SLOTS:
     }
 
     // While the program is busy, keys wait behind the press that brings the focus.
-    void keysPressedAheadOfTheFocus()
+    void keysBeforeFocusAreQueued()
     {
         QWidget window;
         QLineEdit before;
@@ -556,7 +556,7 @@ private Q_SLOTS:
         QCOMPARE(price.text(), "300");
     }
 
-    void severalDaysArePicked()
+    void severalDaysAreSelected()
     {
         DatePadRules rules{.allowMultipleSelection = true, .allowDisjointSelection = true};
         DatePad pad(&rules);
@@ -578,7 +578,7 @@ private Q_SLOTS:
         QCOMPARE(marked(2), 1);
     }
 
-    void daysShowWhileNightsAreTyped()
+    void calendarFollowsTypedNights()
     {
         QWidget window;
         NumericTextinput nights({.floatFigure = 0});
@@ -589,16 +589,16 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         nights.setFocus();
         departure.openDropDown();
-        QVERIFY(departure.light->isDropDownOpen());
+        QVERIFY(departure.lightDateInput->isDropDownOpen());
         press("2");
         QCOMPARE(nights.text(), "2");
         press("T");
-        QVERIFY(departure.light->isDropDownOpen()); // now its own
+        QVERIFY(departure.lightDateInput->isDropDownOpen()); // now its own
         departure.closeDropDown();
-        QVERIFY(!departure.light->isDropDownOpen());
+        QVERIFY(!departure.lightDateInput->isDropDownOpen());
     }
 
-    void aCalendarSparesTheNextField()
+    void calendarDoesNotCoverNextField()
     {
         QWidget window;
         DateField departure;
@@ -616,7 +616,7 @@ private Q_SLOTS:
         QVERIFY(!calendar->geometry().intersects(rmtype.geometry()));
     }
 
-    void cellsOfAGrid()
+    void fieldsWorkAsGridCells()
     {
         Grid grid({{.field = "price", .editor = NumericTextinputEditor},
                    {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor},
@@ -627,7 +627,7 @@ private Q_SLOTS:
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         const auto type = [&](int column, const char *keys) {
-            Occasion::begin();
+            UserAction::begin();
             grid.edit(grid.model()->index(0, column));
             press(keys);
             QCoreApplication::processEvents();
@@ -655,7 +655,7 @@ private Q_SLOTS:
         type(0, "5o");
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"id", 1}, {"price", 8.0}}});
-        QVERIFY(returnToLeft(&grid));
+        QVERIFY(focusInvalidField(&grid));
         press("9E");
         QCoreApplication::processEvents();
         QCOMPARE(value(grid.rows().first(), "price"), 9.0);
@@ -672,44 +672,44 @@ private Q_SLOTS:
     void amountsStayExact_data()
     {
         QTest::addColumn<double>("value");
-        QTest::addColumn<AmountForm>("form");
+        QTest::addColumn<AmountFormat>("form");
         QTest::addColumn<QString>("text");
-        QTest::newRow("half") << 1.005 << AmountForm() << "1.01";
-        QTest::newRow("sum") << 0.1 + 0.2 << AmountForm() << "0.30";
-        QTest::newRow("largest") << 999999999.99 << AmountForm() << "999999999.99";
-        QTest::newRow("larger than can be typed") << 1234567890.5 << AmountForm() << "1234567890.50";
-        QTest::newRow("remainder") << 5.6e-17 << AmountForm() << "0.00";
-        QTest::newRow("unset") << std::numeric_limits<double>::quiet_NaN() << AmountForm() << "0.00";
-        QTest::newRow("rate") << 3.5 << AmountForm{.isMoney = false} << "3.5";
-        QTest::newRow("rate with more decimals") << 3.456 << AmountForm{.isMoney = false} << "3.456";
+        QTest::newRow("half") << 1.005 << AmountFormat() << "1.01";
+        QTest::newRow("sum") << 0.1 + 0.2 << AmountFormat() << "0.30";
+        QTest::newRow("largest") << 999999999.99 << AmountFormat() << "999999999.99";
+        QTest::newRow("larger than can be typed") << 1234567890.5 << AmountFormat() << "1234567890.50";
+        QTest::newRow("remainder") << 5.6e-17 << AmountFormat() << "0.00";
+        QTest::newRow("unset") << std::numeric_limits<double>::quiet_NaN() << AmountFormat() << "0.00";
+        QTest::newRow("rate") << 3.5 << AmountFormat{.isMoney = false} << "3.5";
+        QTest::newRow("rate with more decimals") << 3.456 << AmountFormat{.isMoney = false} << "3.456";
     }
     void amountsStayExact()
     {
         QFETCH(double, value);
-        QFETCH(AmountForm, form);
+        QFETCH(AmountFormat, form);
         NumericTextinput field(form);
-        field.setLeastWidth(40);
+        field.setAutoWidth(40);
         field.setValue(value);
         QTEST(field.text(), "text");
         QVERIFY(field.width() > field.fontMetrics().horizontalAdvance(field.text()));
     }
 
-    void sharesAreTypedInPercent()
+    void ratiosAreTypedInPercent()
     {
-        ShareInput rate;
+        PercentageInput rate;
         for (const char *share : {"0.125", "0.333", ""}) {
             rate.setShare(share);
             QCOMPARE(rate.share(), share);
         }
         QTest::keyClicks(&rate, "33.3%");
         QCOMPARE(rate.share(), "0.333");
-        QCOMPARE(leftReason(&rate), QString());
+        QCOMPARE(fieldError(&rate), QString());
         rate.setPercent(false);
         QCOMPARE(rate.share(), "33.3");
     }
 
     // The hour that is typed next is no reason to take the former day.
-    void aRefusedDayIsNotForgotten()
+    void invalidDateBlocksFollowingHour()
     {
         QWidget window;
         DateTimeField field;
@@ -724,17 +724,17 @@ private Q_SLOTS:
         QVERIFY(checkFields({{&field, true, {}}})); // as the next step does
         field.setFocus();
         selectText(QApplication::focusWidget()); // as the first step does that is shown again
-        QVERIFY(returnToLeft(&window));
+        QVERIFY(focusInvalidField(&window));
         QVERIFY(field.ddf->hasFocus());
         press("2027-2-3T");
         QCOMPARE(written(field.selectedDate()), "2027-02-03 21:30");
-        QVERIFY(!returnToLeft(&window));
+        QVERIFY(!focusInvalidField(&window));
         // Nor is another day one to take the former hour.
         press("9:3T");
         QVERIFY(checkFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         for (int i = 0; i < 2; ++i) { // who tabs on hasn't put it right
-            QVERIFY(returnToLeft(&window));
+            QVERIFY(focusInvalidField(&window));
             QVERIFY(field.tf->hasFocus());
             QCOMPARE(field.tf->text(), "09:3_");
             press("T");
@@ -744,11 +744,11 @@ private Q_SLOTS:
         press("9:3T");
         field.tf->setFocus();
         press("2130T");
-        QVERIFY(!returnToLeft(&window));
+        QVERIFY(!focusInvalidField(&window));
     }
 
     // Who saves once more hasn't taken it out; what was another record's doesn't come back.
-    void aRefusedDateIsNotLost()
+    void invalidDateIsKeptForCorrection()
     {
         QWidget window;
         DateField field;
@@ -765,14 +765,14 @@ private Q_SLOTS:
             }
             if (isAnother)
                 field.setSelectedDate({});
-            QVERIFY(returnToLeft(&window));
+            QVERIFY(focusInvalidField(&window));
             QCOMPARE(written(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
-            QVERIFY(!returnToLeft(&window));
+            QVERIFY(!focusInvalidField(&window));
         }
     }
 
     // However often somebody saves.
-    void whatIsNoNumberIsNotTaken()
+    void invalidNumberIsNeverAccepted()
     {
         QWidget window;
         NumericTextinput price;
@@ -784,14 +784,14 @@ private Q_SLOTS:
             for (const auto *slip : {"12,50T", "3o0ET", "3o0"}) {
                 field->setFocus();
                 press(slip);
-                QVERIFY(returnToLeft(&window));
+                QVERIFY(focusInvalidField(&window));
                 field->hide(); // with its step
                 field->show();
                 field->setFocus();
                 press("T");
-                QVERIFY(returnToLeft(&window)); // again
+                QVERIFY(focusInvalidField(&window)); // again
                 press("125T");
-                QVERIFY(!returnToLeft(&window));
+                QVERIFY(!focusInvalidField(&window));
             }
         // What the program or an arrow sets takes its place.
         nights.setFocus();
@@ -803,10 +803,10 @@ private Q_SLOTS:
         price.setFocus();
         press("5o");
         price.setValue(400);
-        QVERIFY(!returnToLeft(&window));
+        QVERIFY(!focusInvalidField(&window));
     }
 
-    void aDateIsNotPasted()
+    void pastedDateIsRejected()
     {
         for (const bool isTyped : {true, false}) {
             QWidget window;
@@ -819,14 +819,14 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
             QCOMPARE(field.selectedDate(), before);
             QVERIFY(isRefused(window));
-            QCOMPARE(returnToLeft(&window), !isTyped); // a day that is only picked isn't saved as it was
+            QCOMPARE(focusInvalidField(&window), !isTyped); // a day that is only picked isn't saved as it was
             if (isTyped)
                 continue;
             // Unless it is picked, be it the one that stood there.
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_1);
             field.openDropDown();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-            QVERIFY(!returnToLeft(&window));
+            QVERIFY(!focusInvalidField(&window));
         }
     }
 };

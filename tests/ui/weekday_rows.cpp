@@ -14,12 +14,12 @@ class WeekdayRowsTest : public QObject
     static QList<FormField> fieldsOf(int day)
     {
         const auto name = "w" + QByteArray::number(day);
-        auto *rooms = new AmountLimit({.floatFigure = 0});
+        auto *rooms = new AmountFilter({.floatFigure = 0});
         rooms->setText("0");
         return {{name + "Num", nullptr, rooms, {.check = required("price_not_null")}},
                 {name + "Open", nullptr, new ChoiceBox({{"T", "pass"}, {"F", "refuse"}})}};
     }
-    static QString said(const WeekdayRows &rows)
+    static QString rowsText(const WeekdayRows &rows)
     {
         QStringList said;
         const auto say = [&](const QVariantMap &, const QVariantMap &limit) {
@@ -32,44 +32,44 @@ class WeekdayRowsTest : public QObject
     }
 
 private Q_SLOTS:
-    void daysWithoutATickSayNothing()
+    void uncheckedWeekdaysHaveNoValue()
     {
         WeekdayRows rows(fieldsOf, {.first = 1});
-        rows.offer(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
-        QCOMPARE(said(rows), "0T     0T 0T");
+        rows.setAvailableDays(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
+        QCOMPARE(rowsText(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
         rows.fields->set("w5Open", "F");
         rows.findChildren<QToolButton *>()[4]->click(); // Friday's
-        QCOMPARE(said(rows), "12F     12F 12F");
+        QCOMPARE(rowsText(rows), "12F     12F 12F");
         rows.fields->set("w6Num", "");
         rows.fields->set("w1Num", ""); // Monday has no part
-        QCOMPARE(said(rows), "refused");
+        QCOMPARE(rowsText(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(said(rows), "12F     12F ");
+        QCOMPARE(rowsText(rows), "12F     12F ");
 
         // Nor does a slip there keep anybody.
         rows.findChildren<QCheckBox *>()[5]->setChecked(true);
         rows.fields->set("w6Num", "12");
         QTest::keyClicks(rows.fields->control("w6Num"), "o");
-        QCOMPARE(said(rows), "refused");
+        QCOMPARE(rowsText(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(said(rows), "12F     12F ");
+        QCOMPARE(rowsText(rows), "12F     12F ");
 
         // Another day in the period changes nothing about those that were there, nor does a start behind its end.
-        rows.offer(QDate(2024, 6, 1), QDate(2024, 5, 5));
-        rows.offer(QDate(2024, 5, 2), QDate(2024, 5, 5));
-        QCOMPARE(said(rows), "12F    0T 12F ");
+        rows.setAvailableDays(QDate(2024, 6, 1), QDate(2024, 5, 5));
+        rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
+        QCOMPARE(rowsText(rows), "12F    0T 12F ");
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
-        QCOMPARE(said(rows), "  7T    ");
+        QCOMPARE(rowsText(rows), "  7T    ");
         // Who adds a day finds it open.
         rows.findChildren<QCheckBox *>()[2]->setChecked(true);
-        QCOMPARE(said(rows), "  7T 0T   ");
+        QCOMPARE(rowsText(rows), "  7T 0T   ");
         rows.clear();
-        QCOMPARE(said(rows), "0T 0T 0T 0T 0T 0T 0T");
+        QCOMPARE(rowsText(rows), "0T 0T 0T 0T 0T 0T 0T");
     }
 
-    void oneFigureIsTypedAfterAnother()
+    void enterMovesToNextWeekday()
     {
         QWidget form;
         auto &rows = *new WeekdayRows(fieldsOf, {.first = 1});
@@ -79,15 +79,15 @@ private Q_SLOTS:
         rows.fields->control("w1Num")->setFocus();
         for (const auto key : {Qt::Key_4, Qt::Key_Return, Qt::Key_Return, Qt::Key_5})
             QTest::keyClick(QApplication::focusWidget(), key);
-        QCOMPARE(said(rows), "0T 4T 5T 0T 0T 0T 0T");
+        QCOMPARE(rowsText(rows), "0T 4T 5T 0T 0T 0T 0T");
     }
 
-    void theyLeaveWithTheFormAroundThem()
+    void weekdayRowsAreSubmittedWithForm()
     {
         auto *rows = new WeekdayRows(fieldsOf);
         QWidget window;
-        FieldTable period(
-            &window, {{"name", "name", new QLineEdit("Fair")}, {"", nullptr, rows, FieldRules{.form = rows->fields}}});
+        FieldTable period(&window, {{"name", "name", new QLineEdit("Fair")},
+                                    {"", nullptr, rows, FieldRules{.innerForm = rows->fields}}});
         Column{period.form()}.attachTo(&window);
         QVariantMap saved;
         const auto submit = [&] {

@@ -2,13 +2,13 @@
 
 #include "hotel/bill/signature.h"
 #include "hotel/stay/stay_parts.h"
-#include "paper.h"
+#include "page_layout.h"
 
 namespace {
 
 QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
-QString minute(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
-QString hour(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
+QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
+QString timeText(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
 // What each night costs, or the cheapest and the dearest.
 QString rate(const QVariant &stay)
@@ -16,19 +16,19 @@ QString rate(const QVariant &stay)
     const auto least = amount(value(stay, "least")), most = amount(value(stay, "most"));
     return least == most ? least : least + QStringLiteral("–") + most;
 }
-const auto timeNow = [] { return minute(QDateTime::currentDateTime()); };
+const auto currentTimeText = [] { return dateTimeText(QDateTime::currentDateTime()); };
 
 // What a bill is asked for.
-struct Wanted
+struct BillRequest
 {
     Call &call;
-    QString dataId, list, condition;
+    QString dataId, listId, condition;
     QVariantMap parameters;
 
     // The first row of an account, or what the program sent.
     QVariantMap stay() const
     {
-        const auto found = call.store.objects(
+        const auto found = call.store.rowsWithFieldNames(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
             "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
             "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
@@ -41,16 +41,16 @@ struct Wanted
     }
     QVariantList lines() const
     {
-        const auto from = list == "checkOutBillEdit" ? "edited_account"
-                          : list == "arCheckoutBill" ? "receivable_bill"
-                                                     : "account";
+        const auto from = listId == "checkOutBillEdit" ? "edited_account"
+                          : listId == "arCheckoutBill" ? "receivable_bill"
+                                                       : "account";
         // Without a condition it is the folio, with those of a group's rooms. What was reversed comes to nothing.
         const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
                                         "coalesce(a.close_flag, '') <> 'C'");
         const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
         // What is settled isn't due any more, whoever paid it.
         const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
-        return call.store.openRows(
+        return call.store.clientQueryRows(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
                 .arg(from, which, due));
@@ -63,7 +63,7 @@ struct Wanted
 };
 
 // Where the guest signs, with the signature once there is one.
-void signature(Paper &paper, const Wanted &wanted, int flag)
+void signature(PageLayout &paper, const BillRequest &wanted, int flag)
 {
     const auto picture = wanted.call.store.cell(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
@@ -79,7 +79,7 @@ void signature(Paper &paper, const Wanted &wanted, int flag)
                     picture.toByteArray());
 }
 
-void registrationForm(Paper &paper, const Wanted &wanted)
+void registrationForm(PageLayout &paper, const BillRequest &wanted)
 {
     const auto stay = wanted.stay();
     paper.title("住宿登记单", "Registration Form");
@@ -91,19 +91,19 @@ void registrationForm(Paper &paper, const Wanted &wanted)
                   {"证件号 Document no.", stay["idNo"].toString()},
                   {"电话 Phone", stay["phone"].toString()},
                   {"公司 Company", stay["companyName"].toString()},
-                  {"到店 Arrival", minute(stay["arr"])},
-                  {"离店 Departure", minute(stay["dep"])},
+                  {"到店 Arrival", dateTimeText(stay["arr"])},
+                  {"离店 Departure", dateTimeText(stay["dep"])},
                   {"房类 Room type", stay["typeName"].toString()},
                   {"房价 Rate", rate(stay)},
                   {"人数 Persons", stay["adult"].toString()},
                   {"预付 Paid in advance", amount(stay["pay"])}});
     paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                               "Please leave valuables in the safe at reception. Check-out time is %1.")
-                   .arg(hour(stay["dep"])));
+                   .arg(timeText(stay["dep"])));
     signature(paper, wanted, 20);
 }
 
-void reservation(Paper &paper, const Wanted &wanted)
+void reservation(PageLayout &paper, const BillRequest &wanted)
 {
     const auto stay = wanted.stay();
     const auto sta = stay["sta"].toString();
@@ -114,13 +114,13 @@ void reservation(Paper &paper, const Wanted &wanted)
                   {"姓名 Name", wanted.text("NAME")},
                   {"电话 Phone", wanted.text("MOBILE", wanted.text("PHONE"))},
                   {"公司 Company", wanted.text("COM")},
-                  {"到店 Arrival", minute(wanted.parameters["ARR"])},
-                  {"离店 Departure", minute(wanted.parameters["DEP"])},
+                  {"到店 Arrival", dateTimeText(wanted.parameters["ARR"])},
+                  {"离店 Departure", dateTimeText(wanted.parameters["DEP"])},
                   {"房数 Rooms", wanted.text("RMNUM")},
                   {"销售员 Sales", wanted.text("SALESMAN")}});
     QList<QStringList> rows;
     // Those that have a number or a name already have their own days.
-    for (const auto &row : wanted.call.store.objects(
+    for (const auto &row : wanted.call.store.rowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
              "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
@@ -147,22 +147,22 @@ void reservation(Paper &paper, const Wanted &wanted)
     paper.text(keptUntil.toDateTime().isValid()
                    ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
                                     "until %1.")
-                         .arg(minute(keptUntil))
+                         .arg(dateTimeText(keptUntil))
                    : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
 // Prices include the value-added tax.
-void sums(Paper &paper, Money charge, Money due, int tax)
+void sums(PageLayout &paper, Money charge, Money due, int tax)
 {
     const Money net = charge.toDouble() * 100 / (100 + tax);
-    paper.sums(
+    paper.addTotals(
         {{"不含税金额 Net amount", net.toString()},
          {QStringLiteral("增值税 VAT %1%").arg(tax), (charge - net).toString()},
          {due < Money(0) ? "预付余额 Credit" : "应付 Amount due", (due < Money(0) ? Money(0) - due : due).toString()}});
 }
 
 // The lines of a bill, what they come to, and the tax in it.
-void folio(Paper &paper, const QVariantList &lines, bool isSummary)
+void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
 {
     Money charge = 0, pay = 0, due = 0;
     QList<QStringList> rows;
@@ -183,11 +183,11 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
     }
     for (auto code = codes.begin(); isSummary && code != codes.end(); ++code)
         rows << QStringList{code.key(), shown(code->first), shown(code->second)};
-    QList<Paper::Column> columns{{"日期 Date", 75},
-                                 {"房号 Room", 60},
-                                 {"项目 Description", 210},
-                                 {"消费 Charge", 80, "right"},
-                                 {"付款 Payment", 80, "right"}};
+    QList<PageLayout::Column> columns{{"日期 Date", 75},
+                                      {"房号 Room", 60},
+                                      {"项目 Description", 210},
+                                      {"消费 Charge", 80, "right"},
+                                      {"付款 Payment", 80, "right"}};
     QStringList totals{"", "", "合计 Total", charge.toString(), pay.toString()};
     if (isSummary) {
         columns.remove(0, 2);
@@ -199,16 +199,16 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
 }
 
 // Articles that somebody took along and paid at once.
-void saleBill(Paper &paper, const Wanted &wanted)
+void saleBill(PageLayout &paper, const BillRequest &wanted)
 {
     paper.title("商品销售单", "Sales Receipt", wanted.dataId);
     paper.fields({{"单号 No.", wanted.dataId},
                   {"收银员 Cashier", wanted.call.session->userCode},
-                  {"打印时间 Printed", timeNow()}});
+                  {"打印时间 Printed", currentTimeText()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
     for (const auto &article :
-         wanted.call.store.objects("select * from account_article where close_id = ?", {wanted.dataId})) {
+         wanted.call.store.rowsWithFieldNames("select * from account_article where close_id = ?", {wanted.dataId})) {
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
@@ -229,7 +229,7 @@ void saleBill(Paper &paper, const Wanted &wanted)
     paper.text("感谢您的惠顾。  Thank you for your purchase.");
 }
 
-void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const char *english, bool isSummary)
+void guestBill(PageLayout &paper, const BillRequest &wanted, const char *chinese, const char *english, bool isSummary)
 {
     const auto stay = wanted.stay();
     const auto account = wanted.text("accnt", wanted.dataId);
@@ -240,7 +240,7 @@ void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const ch
                   {"离店 Departure", day(wanted.parameters.value("dep", stay["dep"]))},
                   {"公司 Company", wanted.text("companyName", stay["companyName"])},
                   {"账号 Account", account},
-                  {"打印时间 Printed", timeNow()},
+                  {"打印时间 Printed", currentTimeText()},
                   {"收银员 Cashier", wanted.call.session->userCode}});
     folio(paper, wanted.lines(), isSummary);
     signature(paper, wanted, 21);
@@ -248,26 +248,26 @@ void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const ch
 }
 
 // What a company owes, for its accountant.
-void statement(Paper &paper, const Wanted &wanted)
+void statement(PageLayout &paper, const BillRequest &wanted)
 {
     paper.title("应收账单", "Statement of Account", wanted.text("AR_NO"));
     paper.fields({{"单位 Company", wanted.text("AR_NAME")},
                   {"账号 Account", wanted.text("AR_NO")},
                   {"联系人 Contact", wanted.text("AR_LINK_MEN")},
                   {"电话 Phone", wanted.text("AR_PHONE")},
-                  {"打印时间 Printed", timeNow()},
+                  {"打印时间 Printed", currentTimeText()},
                   {"经办人 Clerk", wanted.text("CURRENT_USER")}});
     folio(paper, wanted.lines(), false);
     paper.text("请核对以上账目，并于收到后三十日内付款。\n"
                "Please check these entries, and pay within thirty days.");
 }
 
-void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char *english)
+void receipt(PageLayout &paper, const BillRequest &wanted, const char *chinese, const char *english)
 {
     const auto stay = wanted.stay();
     paper.title(chinese, english);
     paper.fields({{"收据号 Receipt no.", wanted.text("serilNum")},
-                  {"日期 Date", minute(wanted.parameters.value("genDatetime", QDateTime::currentDateTime()))},
+                  {"日期 Date", dateTimeText(wanted.parameters.value("genDatetime", QDateTime::currentDateTime()))},
                   {"姓名 Name", wanted.text("masterName", stay["name"])},
                   {"房号 Room", wanted.text("rmno", stay["rmno"])},
                   {"金额 Amount", wanted.text("pay", amount(stay["pay"]))},
@@ -280,19 +280,20 @@ void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char
 }
 
 // One entry of a member's card, in money or in points.
-void cardSlip(Paper &paper, const Wanted &wanted, const QString &bill)
+void memberCardReceipt(PageLayout &paper, const BillRequest &wanted, const QString &bill)
 {
     const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
-    const auto entry = wanted.call.store
-                           .objects(isMoney ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
-                                              "e.charge as amount from card_account e where e.id = ?"
-                                            : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                              "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
-                                              "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
-                                              "p.exchange_no)",
-                                    {wanted.text("id")})
-                           .value(0)
-                           .toMap();
+    const auto entry =
+        wanted.call.store
+            .rowsWithFieldNames(isMoney ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
+                                          "e.charge as amount from card_account e where e.id = ?"
+                                        : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                          "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
+                                          "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
+                                          "p.exchange_no)",
+                                {wanted.text("id")})
+            .value(0)
+            .toMap();
     paper.title(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
                 wanted.text("id"));
     paper.fields({{"卡号 Card", entry["cardNo"].toString()},
@@ -303,15 +304,15 @@ void cardSlip(Paper &paper, const Wanted &wanted, const QString &bill)
                   {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
-ReportPages lay(const Wanted &wanted, const QString &bill)
+ReportPages layOutBill(const BillRequest &wanted, const QString &bill)
 {
-    Paper paper(*wanted.call.store.first<Hotel>("id = ?", {hotelId}));
+    PageLayout paper(*wanted.call.store.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
         registrationForm(paper, wanted);
     else if (bill == "202")
         reservation(paper, wanted);
     else if (bill.startsWith("MC_"))
-        cardSlip(paper, wanted, bill);
+        memberCardReceipt(paper, wanted, bill);
     else if (wanted.dataId == wanted.text("VARO_FO_BILL_KEY"))
         saleBill(paper, wanted);
     else if (bill == "205" || bill == "206")
@@ -325,41 +326,41 @@ ReportPages lay(const Wanted &wanted, const QString &bill)
     else if (bill == "210")
         receipt(paper, wanted, "预付款收据", "Advance Payment Receipt");
     else
-        throw Refusal{wanted.call.say("没有这种单据：", "There is no bill ") + bill};
-    return paper.finished();
+        throw CallRejected{wanted.call.localized("没有这种单据：", "There is no bill ") + bill};
+    return paper.withPageNumbers();
 }
 
 ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                       const TextOrNull &condition, const QVariantMap &parameters, int first, const QVariant &last)
 {
-    auto report = lay({call, dataId.toString(), list, condition, parameters}, bill);
+    auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
     const auto end = last.isValid() && !last.isNull() ? last.toInt() : report.pageCount - 1;
     for (int page = 0; page < report.pageCount; ++page)
         if (page < first || page > end)
             report.pages.remove(page);
     ROResult answer;
-    answer.result = report.write();
+    answer.result = report.toXml();
     return answer;
 }
 
 QByteArray getPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
                   const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
 {
-    return pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
+    return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
 void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                     const TextOrNull &condition, const QVariantMap &parameters)
 {
-    const auto content = pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
-    call.store.put("upload_file", {{"content", content},
-                                   {"size", content.size()},
-                                   {"serviceName", "GUEST_BASE"},
-                                   {"serviceId", dataId},
-                                   {"fileType", ".pdf"},
-                                   {"realName", bill + '-' + dataId.toString() + ".pdf"},
-                                   {"hotelGroupId", groupId},
-                                   {"hotelId", hotelId}});
+    const auto content = toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
+    call.store.upsert("upload_file", {{"content", content},
+                                      {"size", content.size()},
+                                      {"serviceName", "GUEST_BASE"},
+                                      {"serviceId", dataId},
+                                      {"fileType", ".pdf"},
+                                      {"realName", bill + '-' + dataId.toString() + ".pdf"},
+                                      {"hotelGroupId", groupId},
+                                      {"hotelId", hotelId}});
 }
 
 } // namespace
@@ -371,7 +372,7 @@ Methods billMethods()
         {"billFacadeService.getPdfDataWacom", getPdf},
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
         {"billFacadeService.saveBillPrintLog",
-         [](Call &call, const QVariantMap &print) { call.store.put("bill_print_log", print); }},
+         [](Call &call, const QVariantMap &print) { call.store.upsert("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
          [](Call &call, const QVariantMap &bill) {
              call.store.run(
@@ -379,7 +380,7 @@ Methods billMethods()
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](Call &call, const QString &statement) { return call.store.openLists(statement); }},
+         [](Call &call, const QString &statement) { return call.store.clientQueryValues(statement); }},
         {"billFacadeService.saveBillEdition",
          [](Call &call, const QVariantMap &, const QVariantList &lines) {
              const auto head = call.store.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
@@ -387,7 +388,7 @@ Methods billMethods()
                  auto row = toMap(line);
                  row.remove("id");
                  row["headId"] = head.toInt();
-                 call.store.put("bill_edition", row);
+                 call.store.upsert("bill_edition", row);
              }
              return head;
          }},

@@ -6,9 +6,9 @@
 namespace {
 
 // zlib's own form, without the length that Qt puts before it.
-QByteArray packed(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
+QByteArray compress(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
 
-CodeCache stampOf(Store &store, const RecordType &table)
+CodeCache tableTimestamp(HotelDatabase &store, const RecordType &table)
 {
     CodeCache stamp;
     const auto name = QString::fromLatin1(table.wireName);
@@ -26,21 +26,21 @@ QByteArray listCompressedCache(Call &call, const QVariantMap &held)
 {
     QVariantMap changed;
     for (const auto *table : codeTables()) {
-        const auto stamp = stampOf(call.store, *table);
+        const auto stamp = tableTimestamp(call.store, *table);
         if (stamp.modifyDatetime <= held.value(stamp.entityName).toDateTime())
             continue;
         changed.insert(stamp.entityName, call.store.load(*table, "1"));
         changed.insert("time." + stamp.entityName, QVariant::fromValue(stamp));
     }
-    return packed(changed);
+    return compress(changed);
 }
 
 QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name)
 {
     for (const auto *table : codeTables())
         if (name == QLatin1String(table->wireName))
-            return packed(call.store.load(*table, "1"));
-    throw Refusal{call.say("没有这个代码表：", "There is no code table ") + name};
+            return compress(call.store.load(*table, "1"));
+    throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
 }
 
 std::optional<SysOption> option(Call &call, const QString &catalog, const QString &item)

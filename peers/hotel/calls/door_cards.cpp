@@ -14,7 +14,7 @@ void log(Call &call, const DoorcardMakeDto &card, int num)
                     card.cardno, card.remark, call.session ? call.session->userCode : QString()});
 }
 
-void cardMade(Call &call, const DoorcardMakeDto &card)
+void recordCardIssued(Call &call, const DoorcardMakeDto &card)
 {
     log(call, card, 1);
     call.store.run("insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
@@ -24,16 +24,16 @@ void cardMade(Call &call, const DoorcardMakeDto &card)
 }
 
 // The newest card that is out and fits, if there is one.
-QVariant cardOut(Call &call, const char *condition, const QVariantList &values)
+QVariant findIssuedCard(Call &call, const char *condition, const QVariantList &values)
 {
     return call.store
-        .objects(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") + QLatin1String(condition) +
-                     " order by id desc limit 1",
-                 values)
+        .rowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
+                                QLatin1String(condition) + " order by id desc limit 1",
+                            values)
         .value(0);
 }
 
-void takeBack(Call &call, const QVariant &out, const QString &remark)
+void cancelIssuedCard(Call &call, const QVariant &out, const QString &remark)
 {
     call.store.run("update doorcard_business set card_sta = 'X' where id = ?", {value(out, "id")});
     DoorcardMakeDto card;
@@ -50,32 +50,33 @@ void takeBack(Call &call, const QVariant &out, const QString &remark)
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 {
-    const auto out = card.id > 0
-                         ? cardOut(call, "accnt = ?", {card.id.toDouble()})
-                         : cardOut(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
-                                   {card.rmno, card.dep});
+    const auto out =
+        card.id > 0
+            ? findIssuedCard(call, "accnt = ?", {card.id.toDouble()})
+            : findIssuedCard(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
+                             {card.rmno, card.dep});
     if (out.isValid())
-        takeBack(call, out, card.remark);
+        cancelIssuedCard(call, out, card.remark);
 }
 
 // By whatever is known of it.
-QVariant findCard(Call &call, const QVariant &example)
+QVariant findMatchingCard(Call &call, const QVariant &example)
 {
     const auto mark = value(example, "uniqueFlag").toString(), number = value(example, "physicalCardNo").toString();
     if (!mark.isEmpty())
-        return cardOut(call, "unique_flag = ?", {mark});
+        return findIssuedCard(call, "unique_flag = ?", {mark});
     if (!number.isEmpty())
-        return cardOut(call, "physical_card_no = ?", {number});
-    return cardOut(call, "accnt = ?", {value(example, "accnt").toDouble()});
+        return findIssuedCard(call, "physical_card_no = ?", {number});
+    return findIssuedCard(call, "accnt = ?", {value(example, "accnt").toDouble()});
 }
 
 QVariant cancelCardByGuest(Call &call, const QVariant &example)
 {
-    const auto out = findCard(call, example);
+    const auto out = findMatchingCard(call, example);
     if (!out.isValid())
         return {};
-    takeBack(call, out, {});
-    return call.store.objects("select * from card_guest where id = ?", {value(out, "accnt")}).value(0);
+    cancelIssuedCard(call, out, {});
+    return call.store.rowsWithFieldNames("select * from card_guest where id = ?", {value(out, "accnt")}).value(0);
 }
 
 } // namespace
@@ -106,13 +107,14 @@ Methods doorCardMethods()
 
         {"getBatchMakeCardDto",
          [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
-             return call.store.objects("select * from card_guest where find_in_set(id, ?) order by rmno, id",
-                                       {stays.join(',')});
+             return call.store.rowsWithFieldNames("select * from card_guest where find_in_set(id, ?) order by rmno, id",
+                                                  {stays.join(',')});
          }},
 
-        {"singalDoorcardMake", [](Call &call, const DoorcardMakeDto &card, const QVariant &) { cardMade(call, card); }},
+        {"singalDoorcardMake",
+         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordCardIssued(call, card); }},
         {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
-                                  const QVariant &) { cardMade(call, card); }},
+                                  const QVariant &) { recordCardIssued(call, card); }},
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
@@ -125,11 +127,11 @@ Methods doorCardMethods()
         {"updateDoorCardMapLotNo", change("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
         {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
-        {"getDoorcardBusinessByEntity", findCard},
+        {"getDoorcardBusinessByEntity", findMatchingCard},
         {"getDoorcardBusinessByCardNo",
          [](Call &call, const QVariant &example) {
-             return call.store.objects("select * from doorcard_business where card_no = ? order by id desc",
-                                       {value(example, "cardNo")});
+             return call.store.rowsWithFieldNames("select * from doorcard_business where card_no = ? order by id desc",
+                                                  {value(example, "cardNo")});
          }},
         {"preReadCardByMake",
          row("select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
@@ -143,15 +145,15 @@ Methods doorCardMethods()
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &example) {
-             return call.store.objects("select * from doorcard_log where date(biz_date) = date(?1) and "
-                                       "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
-                                       {value(example, "bizDate"), value(example, "accnt").toString()});
+             return call.store.rowsWithFieldNames("select * from doorcard_log where date(biz_date) = date(?1) and "
+                                                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
+                                                  {value(example, "bizDate"), value(example, "accnt").toString()});
          }},
         {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
         {"saveManagerLog",
-         [](Call &call, const QVariant &entry) { call.store.put("doorcard_manager_log", toMap(entry)); }},
+         [](Call &call, const QVariant &entry) { call.store.upsert("doorcard_manager_log", toMap(entry)); }},
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");

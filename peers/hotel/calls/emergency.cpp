@@ -10,8 +10,8 @@ namespace {
 
 const struct
 {
-    const char *name, *heads, *lines;
-} printedLists[] = {
+    const char *name, *columnTitles, *lines;
+} emergencyListDefinitions[] = {
     {"ol_sql_a.sql.csv", "房号 Room,客人 Guest,到店 Arrival,离店 Departure,余额 Balance,电话 Phone",
      "select rmno || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "printf('%.2f', charge - pay) || ',' || coalesce(mobile, '') as line from front_desk where sta = 'I' order by "
@@ -27,7 +27,7 @@ const struct
 };
 
 template <class... Number>
-QByteArray numbers(Number... number)
+QByteArray littleEndianBytes(Number... number)
 {
     QByteArray bytes;
     const auto add = [&](auto one) {
@@ -45,25 +45,27 @@ QByteArray zip(const QList<std::pair<QByteArray, QByteArray>> &files)
     for (const auto &[name, body] : files) {
         const auto size = quint32(body.size());
         const auto sum = quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), size));
-        const auto about = numbers(version, utf8, stored, quint32(0x21 << 16), sum, size, size, quint16(name.size()));
-        index += numbers(quint32(0x02014B50), version) + about +
-                 numbers(none, none, none, none, quint32(0), quint32(content.size())) + name;
-        content += numbers(quint32(0x04034B50)) + about + numbers(none) + name + body;
+        const auto about =
+            littleEndianBytes(version, utf8, stored, quint32(0x21 << 16), sum, size, size, quint16(name.size()));
+        index += littleEndianBytes(quint32(0x02014B50), version) + about +
+                 littleEndianBytes(none, none, none, none, quint32(0), quint32(content.size())) + name;
+        content += littleEndianBytes(quint32(0x04034B50)) + about + littleEndianBytes(none) + name + body;
     }
     const auto count = quint16(files.size());
     return content + index +
-           numbers(quint32(0x06054B50), none, none, count, count, quint32(index.size()), quint32(content.size()), none);
+           littleEndianBytes(quint32(0x06054B50), none, none, count, count, quint32(index.size()),
+                             quint32(content.size()), none);
 }
 
 } // namespace
 
-QByteArray emergencyLists(Store &store)
+QByteArray emergencyLists(HotelDatabase &store)
 {
     if (LoadConfig::emergencyKey.isEmpty())
         LoadConfig::load();
     QList<std::pair<QByteArray, QByteArray>> files;
-    for (const auto &list : printedLists) {
-        auto text = QByteArray("\uFEFF") + list.heads + "\r\n"; // with the mark that spreadsheets want
+    for (const auto &list : emergencyListDefinitions) {
+        auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // with the mark that spreadsheets want
         for (const auto &row : store.rows(list.lines))
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});

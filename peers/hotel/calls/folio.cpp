@@ -5,22 +5,22 @@
 
 double post(Call &call, QVariantMap line)
 {
-    auto whole =
-        toMap(call.store
-                  .objects("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
-                           "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
-                           "= ?2 where t.code = ?1",
-                           {line["taCode"], line["accnt"]})
-                  .value(0));
+    auto whole = toMap(
+        call.store
+            .rowsWithFieldNames("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
+                                "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
+                                "= ?2 where t.code = ?1",
+                                {line["taCode"], line["accnt"]})
+            .value(0));
     whole.insert(line);
     whole.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     const auto payer = whole["cardNo"].toString();
     const bool isOwed = payer.startsWith("CAR");
     if (isOwed)
-        demandReceivable(call, payer.mid(3));
-    const auto id = call.store.put("account", whole);
+        requireOpenReceivable(call, payer.mid(3));
+    const auto id = call.store.upsert("account", whole);
     if (isOwed)
-        oweReceivable(call, payer.mid(3), id);
+        addToReceivable(call, payer.mid(3), id);
     return id;
 }
 
@@ -57,9 +57,9 @@ double saveAccount(Call &call, QVariantMap line)
     if (!open.toBool()) {
         const bool hasLeft =
             call.store.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
-        throw Refusal{hasLeft ? call.say("宾客已离店。如需入账，请先撤销结账",
-                                         "The guest has checked out. Undo the check-out first, then post")
-                              : call.say("该账户不能入账", "Nothing can be posted to this account")};
+        throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
+                                                    "The guest has checked out. Undo the check-out first, then post")
+                                   : call.localized("该账户不能入账", "Nothing can be posted to this account")};
     }
     payFromCard(call, line);
     return post(call, line);
@@ -77,14 +77,14 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, boo
     answer.totalRows = call.store.cell("select count(*) " + from, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
-    answer.results =
-        call.store.objects("select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + from +
-                               " order by a.gen_date, a.id limit ?2 offset ?3",
-                           {stay, pageSize > 0 ? pageSize : -1, firstRow});
+    answer.results = call.store.rowsWithFieldNames(
+        "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + from +
+            " order by a.gen_date, a.id limit ?2 offset ?3",
+        {stay, pageSize > 0 ? pageSize : -1, firstRow});
     return answer;
 }
 
-Money dayOf(const QVariant &stay, bool half) { return value(stay, "price").toDouble() / (half ? 2 : 1); }
+Money dayUsePrice(const QVariant &stay, bool half) { return value(stay, "price").toDouble() / (half ? 2 : 1); }
 
 QStringList chargedRooms(const QVariantMap &request)
 {
@@ -95,27 +95,28 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
     for (const auto &account : chargedRooms(request))
-        for (const auto &stay : call.store.objects("select m.rmno, t.price, g.name from master_base m join tonight "
-                                                   "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
-                                                   "and m.sta = 'I'",
-                                                   {account}))
+        for (const auto &stay :
+             call.store.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight "
+                                           "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
+                                           "and m.sta = 'I'",
+                                           {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
-                                     {"wholeDay", dayOf(stay, false).toDouble()},
-                                     {"halfDay", dayOf(stay, true).toDouble()}});
+                                     {"wholeDay", dayUsePrice(stay, false).toDouble()},
+                                     {"halfDay", dayUsePrice(stay, true).toDouble()}});
     return rooms;
 }
 
 // Each room of a reservation with its sums, and its lines only when they are asked for.
 QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
 {
-    auto rooms = call.store.objects("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-                                    "count(iif(a.arrange_code < '9', 1, null)) "
-                                    "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                    "from party p join master_base m using (id) left join account "
-                                    "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                    "where p.accnt = ?1 group by m.rmno",
-                                    {reservation, openLines});
+    auto rooms = call.store.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
+                                               "count(iif(a.arrange_code < '9', 1, null)) "
+                                               "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+                                               "from party p join master_base m using (id) left join account "
+                                               "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
+                                               "where p.accnt = ?1 group by m.rmno",
+                                               {reservation, openLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
@@ -144,47 +145,48 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     for (const auto &account : accounts) {
         const auto stay =
             call.store
-                .objects("select * from master_base join tonight using (id) where id = ? and sta = 'I'", {account})
+                .rowsWithFieldNames("select * from master_base join tonight using (id) where id = ? and sta = 'I'",
+                                    {account})
                 .value(0);
         if (!stay.isValid())
-            return call.say("客人不在店", "The guest is not in house");
+            return call.localized("客人不在店", "The guest is not in house");
         post(call, {{"accnt", value(stay, "id")},
                     {"taCode", code},
                     {"rmpostMode", half ? "H" : "D"},
-                    {"charge", dayOf(stay, half).toDouble()}});
+                    {"charge", dayUsePrice(stay, half).toDouble()}});
     }
     return "SUCCESS";
 }
 
 // Vouchers are numbered by the day: 2401150042.
-QString voucherDay() { return QDate::currentDate().toString("yyMMdd"); }
-int lastVoucher(Call &call)
+QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
+int lastVoucherNumber(Call &call)
 {
-    return call.store.cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherDay()})
+    return call.store.cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
         .toInt();
 }
 
 QVariant updateAccountTano(Call &call, double line)
 {
     call.store.run("update account set ta_no = ? where id = ?",
-                   {voucherDay() + QStringLiteral("%1").arg(lastVoucher(call) + 1, 4, 10, QChar(u'0')), line});
-    return call.store.objects("select * from account where id = ?", {line}).value(0);
+                   {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
+    return call.store.rowsWithFieldNames("select * from account where id = ?", {line}).value(0);
 }
 
 // Phones whose code ends in 13 have no money.
 double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
-        throw Refusal{call.say("余额不足", "The guest's account has no money")};
+        throw CallRejected{call.localized("余额不足", "The guest's account has no money")};
     return saveAccount(call, line);
 }
 
 void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, double stay)
 {
     if (kind == 1 || kind == 4)
-        demandOnCard(call, accredit["cardNo"], accredit["amount"].toDouble());
+        requireCardBalance(call, accredit["cardNo"], accredit["amount"].toDouble());
     accredit.insert({{"accnt", stay}, {"createBizDate", call.hotel.businessDate()}});
-    call.store.put("accredit", accredit);
+    call.store.upsert("accredit", accredit);
 }
 
 } // namespace
@@ -202,7 +204,7 @@ Methods folioMethods()
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"superSystemFacadeService.findSysExtraId",
          [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
-             return QVariantMap{{"code", sequence}, {"posCur", lastVoucher(call)}, {"posInterval", 1}};
+             return QVariantMap{{"code", sequence}, {"posCur", lastVoucherNumber(call)}, {"posInterval", 1}};
          }},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.findAccountHistoryById", row("select * from account where id = ?1")},
@@ -232,25 +234,26 @@ Methods folioMethods()
         {"accountSubFacade.getMasterObj",
          [](Call &call, const QVariantMap &request) {
              return call.store
-                 .objects("select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
-                          "b.name as company_name, b.name2 as company_name2, p.name as group_name, "
-                          "p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
-                          "c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
-                          "t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
-                          "m.real_rate as rate, (select group_concat(distinct l.rmno) from party join master_base l "
-                          "using (id) where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, g.sex, "
-                          "g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
-                          "m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date from master_base m "
-                          "join stay_end e on e.id = m.id join master_guest g on g.id = m.id "
-                          "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-                          "left join master_guest p on p.id = m.grp_accnt left join card_sum c on "
-                          "c.card_no = m.member_no left join room_type t on t.code = m.rmtype where m.id = ?",
-                          {request["accnt"]})
+                 .rowsWithFieldNames(
+                     "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
+                     "b.name as company_name, b.name2 as company_name2, p.name as group_name, "
+                     "p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
+                     "c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
+                     "t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
+                     "m.real_rate as rate, (select group_concat(distinct l.rmno) from party join master_base l "
+                     "using (id) where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, g.sex, "
+                     "g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
+                     "m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date from master_base m "
+                     "join stay_end e on e.id = m.id join master_guest g on g.id = m.id "
+                     "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
+                     "left join master_guest p on p.id = m.grp_accnt left join card_sum c on "
+                     "c.card_no = m.member_no left join room_type t on t.code = m.rmtype where m.id = ?",
+                     {request["accnt"]})
                  .value(0);
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
-         [](Call &call, const QString &, const QVariantMap &accredit) { call.store.put("accredit", accredit); }},
+         [](Call &call, const QString &, const QVariantMap &accredit) { call.store.upsert("accredit", accredit); }},
         // Which settlement the cards paid, and the slips that were signed.
         {"fyFacadeService.updateAccreditCloseId",
          [](Call &call, const QStringList &ids, double closeId) {
@@ -293,13 +296,13 @@ Methods folioMethods()
             const QString &shift) {
              if (call.store.cell("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
                      .toBool())
-                 throw Refusal{call.say("该用户在别的班次", "This user works in another shift")};
+                 throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
              call.store.run("delete from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.checkUserPassword",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &password) {
-             if (!call.hotel.isPassword(user, password))
-                 throw Refusal{call.say("密码不正确", "The password is wrong")};
+             if (!call.hotel.isCorrectPassword(user, password))
+                 throw CallRejected{call.localized("密码不正确", "The password is wrong")};
          }},
     };
 }

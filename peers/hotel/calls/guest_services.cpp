@@ -7,7 +7,7 @@
 namespace {
 
 // Both rooms, and those that were linked with either, are one party.
-void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
+void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
 {
     call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
                    "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
@@ -15,29 +15,29 @@ void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
                    {stay, other});
 }
 
-void partRooms(Call &call, const QVariant &, const QVariant &, double, double other)
+void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double other)
 {
     const auto party = call.store.cell("select link_id from master_base where id = ?", {other});
     call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
-    renameParty(call, "master_base", "master_id = id", party);
+    renumberParty(call, "master_base", "master_id = id", party);
 }
 
 // By the hour from now on, or by nights again.
-void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+void changeStayClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
-    const auto id = keep(call, stay);
-    demandRoom(call, id);
-    priceNights(call, id);
-    followRooms(call, id);
+    const auto id = saveStay(call, stay);
+    requireFreeRoom(call, id);
+    setNightPrices(call, id);
+    updateReservationDates(call, id);
 }
 
 template <class T>
-void keepRow(Call &call, T row)
+void saveRow(Call &call, T row)
 {
     call.store.save(row);
 }
 
-QVariantList lent(Call &call, double stay)
+QVariantList listRentals(Call &call, double stay)
 {
     QVariantList pairs;
     for (const auto &rental : call.store.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
@@ -49,7 +49,7 @@ QVariantList lent(Call &call, double stay)
 }
 
 // What everybody in the room still has, or in all linked rooms, as a condition on rental.
-QString stillOut(bool linked)
+QString unreturnedRentalsSql(bool linked)
 {
     return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
            "where m.id " +
@@ -58,10 +58,10 @@ QString stillOut(bool linked)
 
 } // namespace
 
-QVariantMap notesOf(Store &store, double stay)
+QVariantMap staySummary(HotelDatabase &store, double stay)
 {
     return store
-        .objects(
+        .rowsWithFieldNames(
             "select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
             "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
             "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
@@ -73,7 +73,7 @@ QVariantMap notesOf(Store &store, double stay)
         .toMap();
 }
 
-void renameParty(Call &call, const QString &table, const QString &members, const QVariant &number)
+void renumberParty(Call &call, const QString &table, const QString &members, const QVariant &number)
 {
     if (number.toDouble() > 0)
         call.store.run(QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
@@ -82,7 +82,7 @@ void renameParty(Call &call, const QString &table, const QString &members, const
                        {number});
 }
 
-void logChange(Call &call, const Logged &of, const char *chinese, const char *english, const QVariant &before,
+void logChange(Call &call, const LogSubject &of, const char *chinese, const char *english, const QVariant &before,
                const QVariant &now)
 {
     if (before.toString() != now.toString())
@@ -94,20 +94,21 @@ void logChange(Call &call, const Logged &of, const char *chinese, const char *en
 Methods guestServiceMethods()
 {
     return {
-        {"fMasterFacadeService.updateAddMasterLink", joinRooms},
-        {"fMasterFacadeService.updateDeleteMasterLink", partRooms},
-        {"fMasterFacadeService.updateDayUseToNormal", changeClass},
-        {"fMasterFacadeService.updateNormalToDayUse", changeClass},
+        {"fMasterFacadeService.updateAddMasterLink", linkRooms},
+        {"fMasterFacadeService.updateDeleteMasterLink", unlinkRoom},
+        {"fMasterFacadeService.updateDayUseToNormal", changeStayClass},
+        {"fMasterFacadeService.updateNormalToDayUse", changeStayClass},
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
-             priceNights(call, stay);
+             setNightPrices(call, stay);
              // Each night once, and none that is over.
              const QString open =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
              const auto nights = call.store.cell("select total(n.price) " + open, {stay});
              if (nights.toDouble() <= 0)
-                 throw Refusal{call.say("没有可用积分支付的房晚", "There is no night left to pay with points")};
+                 throw CallRejected{
+                     call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
              const auto card = call.store.cell(
                  "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
                  {stay});
@@ -132,23 +133,23 @@ Methods guestServiceMethods()
         {"superFCommonFacadeService.listByFunction",
          [](Call &call, const QString &procedure, const QVariantList &arguments) {
              if (procedure != "p_list_master_others")
-                 throw Refusal{call.say("没有这个过程：", "There is no procedure ") + procedure};
-             return QVariantList{notesOf(call.store, arguments.value(2).toDouble())};
+                 throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
+             return QVariantList{staySummary(call.store, arguments.value(2).toDouble())};
          }},
         {"superLogFacadeService.listLogInfo",
          [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
-             answer.results =
-                 call.store.objects("select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
-                                    "offset ?",
-                                    {entity, id, count, first});
+             answer.results = call.store.rowsWithFieldNames(
+                 "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
+                 "offset ?",
+                 {entity, id, count, first});
              answer.totalRows =
                  call.store.cell("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
                      .toInt();
              return answer;
          }},
 
-        {"messageLocatorFacadeService.saveOrUpdateMsgLoc", keepRow<MessageLocator>},
+        {"messageLocatorFacadeService.saveOrUpdateMsgLoc", saveRow<MessageLocator>},
         {"messageLocatorFacadeService.deleteMsgLoc", change("delete from message_locator where id = ?1")},
         {"fAlarmClockFacadeService.saveNormalMessage",
          change("insert into alarm_clock(hotel_group_id, hotel_id, from_client, to_client, header, body, accnt, times, "
@@ -157,24 +158,24 @@ Methods guestServiceMethods()
         {"fAlarmClockFacadeService.updateAlarmClockById",
          [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.store.save(alarm); }},
 
-        {"fAccountFacade.updateFixedCharge", keepRow<FixedCharge>},
+        {"fAccountFacade.updateFixedCharge", saveRow<FixedCharge>},
         {"fAccountFacade.deleteFixedCharge",
          [](Call &call, const FixedCharge &charge) {
              call.store.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
          }},
 
         {"fMasterFacadeService.findCodeRentalPluAll", rows("select * from code_rental_plu where is_halt = 'F'")},
-        {"rentalFacadeService.findRentalByAccntId", lent},
-        {"rentalFacadeService.saveRental", keepRow<Rental>},
-        {"rentalFacadeService.updateRental", keepRow<Rental>},
+        {"rentalFacadeService.findRentalByAccntId", listRentals},
+        {"rentalFacadeService.saveRental", saveRow<Rental>},
+        {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
          [](Call &call, bool linked, const Rental &example) {
-             return call.store.cell("select count(*) from rental where " + stillOut(linked),
+             return call.store.cell("select count(*) from rental where " + unreturnedRentalsSql(linked),
                                     {example.accnt.toDouble(), example.sta});
          }},
         {"rentalFacadeService.returnRentals",
          [](Call &call, bool linked, const Rental &example) {
-             call.store.run("update rental set sta = 'O', end_datetime = now() where " + stillOut(linked),
+             call.store.run("update rental set sta = 'O', end_datetime = now() where " + unreturnedRentalsSql(linked),
                             {example.accnt.toDouble(), example.sta});
          }},
     };

@@ -8,62 +8,63 @@
 namespace {
 
 // Linked rooms are counted together, and those that were settled together, with everybody in them.
-const auto linked = QStringLiteral(
+const auto linkedAccountsSql = QStringLiteral(
     "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
     "accnt = ?1 union select o.accnt from billed b join billed o using (close_id) where b.accnt = ?1 and b.close_flag "
     "= 'B' and o.close_flag = 'B'))");
 
 // What was charged and not taken back can be invoiced, unless a company pays it, which gets an invoice of its own.
-double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
+double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.store
-        .cell("select round(total(billed), 2) from billed where close_flag <> 'C' and accnt in " + linked, {stay})
+        .cell("select round(total(billed), 2) from billed where close_flag <> 'C' and accnt in " + linkedAccountsSql,
+              {stay})
         .toDouble();
 }
 
 // What to do about an invoice that is in the way.
-QString wayOut(const Call &call)
+QString deleteInvoiceHint(const Call &call)
 {
-    return call.say("。其发票可在“其他操作”的“发票”中删除",
-                    ". Its invoice can be deleted under \"Actions\", \"Invoice\"");
+    return call.localized("。其发票可在“其他操作”的“发票”中删除",
+                          ". Its invoice can be deleted under \"Actions\", \"Invoice\"");
 }
 
-void demandAmount(Call &call, Money amount, const QString &settlements)
+void requireInvoiceableAmount(Call &call, Money amount, const QString &settlements)
 {
     if (!(amount > Money(0)))
-        throw Refusal{call.say("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
+        throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 
 void store(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     const Money others =
         call.store
-            .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linked,
+            .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linkedAccountsSql,
                   {receipt.accnt, receipt.id.orZero()})
             .toDouble();
-    const Money most = invoiceable(call, {}, {}, receipt.accnt.toDouble());
+    const Money most = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
     if (receipt.accntType == u"FO" && receipt.sta != u"3" && others + Money(receipt.amount.toDouble()) > most)
-        throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced") +
-                      (others > Money(0)
-                           ? call.say("。此前已开票：", ". Invoiced already: ") + others.toString() + wayOut(call)
-                           : QString())};
-    const auto id = call.store.put("receipt", toMap(QVariant::fromValue(receipt)));
+        throw CallRejected{call.localized("开票金额超过可开票金额", "More than can be invoiced") +
+                           (others > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
+                                                    others.toString() + deleteInvoiceHint(call)
+                                              : QString())};
+    const auto id = call.store.upsert("receipt", toMap(QVariant::fromValue(receipt)));
     call.store.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
-        call.store.put("receipt_line", {{"receiptId", id},
-                                        {"receiptNo", value(line, "receiptNo")},
-                                        {"amount", value(line, "amount")},
-                                        {"remark", value(line, "remark")}});
+        call.store.upsert("receipt_line", {{"receiptId", id},
+                                           {"receiptNo", value(line, "receiptNo")},
+                                           {"amount", value(line, "amount")},
+                                           {"remark", value(line, "remark")}});
 }
 
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
-    demandAmount(call, receipt.amount.toDouble(), receipt.closeId);
+    requireInvoiceableAmount(call, receipt.amount.toDouble(), receipt.closeId);
     store(call, receipt, lines);
 }
 
 // By the tax office's interface, which gives one number to all of it. What was taken off again lowers its sum.
-void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
+void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
 {
     Money sum = 0;
     QList<Receipt> parts;
@@ -72,8 +73,9 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
                       {settlement, asked.accntType})
                 .toBool())
-            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
-                          settlement.toString() + (asked.accntType == u"FO" ? wayOut(call) : QString())};
+            throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
+                               settlement.toString() +
+                               (asked.accntType == u"FO" ? deleteInvoiceHint(call) : QString())};
         const auto billed = call.store.rows(
             asked.accntType == u"POS" ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                                         "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
@@ -90,11 +92,11 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
         receipt.companyName = asked.customerName;
         receipt.closeId = settlement.toString();
         receipt.amount = receipt.orgAmount = value(billed.value(0), "charge").toString();
-        demandAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
+        requireInvoiceableAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
         sum += receipt.amount.toDouble();
         parts.append(receipt);
     }
-    demandAmount(call, sum, asked.closeId);
+    requireInvoiceableAmount(call, sum, asked.closeId);
     ReceiptDto line;
     line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + parts.first().closeId.rightJustified(4, '0');
     for (const auto &part : parts) {
@@ -106,7 +108,7 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
     }
 }
 
-QList<TaobaoInvoice> requests(Call &call, const TaobaoInvoice &example)
+QList<TaobaoInvoice> invoiceRequests(Call &call, const TaobaoInvoice &example)
 {
     return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
                                           {example.status.isNull() ? "" : example.status});
@@ -117,7 +119,7 @@ TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
     request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
     if (!request.success) {
         request.errorSubMsg = QString();
-        request.errorMsg = call.say("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
+        request.errorMsg = call.localized("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }
     call.store.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
@@ -125,13 +127,13 @@ TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
     return request;
 }
 
-QList<TaobaoFacescan> scans(Call &call, const TaobaoFacescan &example)
+QList<TaobaoFacescan> faceScans(Call &call, const TaobaoFacescan &example)
 {
     return call.store.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
                                            {example.muiltSta});
 }
 
-void changeScan(Call &call, const TaobaoFacescan &scan)
+void updateFaceScan(Call &call, const TaobaoFacescan &scan)
 {
     call.store.run("update taobao_facescan set status = ?, accnt = ? where id = ?",
                    {scan.status, scan.accnt, scan.id.toDouble()});
@@ -140,7 +142,7 @@ void changeScan(Call &call, const TaobaoFacescan &scan)
 // The marketplace agrees.
 OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
 {
-    demandGuarantee(call, request.masterId.toDouble());
+    requireGuarantee(call, request.masterId.toDouble());
     request.success = true;
     call.store.save(request);
     return request;
@@ -148,7 +150,7 @@ OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
 
 OfflineCreditCancel cancelGuarantee(Call &call, OfflineCreditCancel request)
 {
-    demandGuarantee(call, request.masterId.toDouble());
+    requireGuarantee(call, request.masterId.toDouble());
     call.store.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
     request.success = true;
     return request;
@@ -156,16 +158,16 @@ OfflineCreditCancel cancelGuarantee(Call &call, OfflineCreditCancel request)
 
 } // namespace
 
-void demandGuarantee(Call &call, double stay)
+void requireGuarantee(Call &call, double stay)
 {
     if (!call.store.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
-        throw Refusal{call.say("该订单没有信用担保", "No marketplace answers for this stay")};
+        throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 
 Methods invoiceMethods()
 {
     return {
-        {"fMasterFacadeService.findInvoiceSumCharge", invoiceable},
+        {"fMasterFacadeService.findInvoiceSumCharge", invoiceableAmount},
         {"fAccountSubFacade.saveReceipt", saveReceipt},
         {"fAccountSubFacade.updateReceipt", saveReceipt},
         {"fAccountSubFacade.deleteReceiptById",
@@ -173,21 +175,21 @@ Methods invoiceMethods()
              call.store.run("delete from receipt_line where receipt_id = ?", {receipt});
              call.store.run("delete from receipt where id = ?", {receipt});
          }},
-        {"accountSubFacade.saveInvoceInterface", issue},
+        {"accountSubFacade.saveInvoceInterface", issueInvoice},
         // What the marketplace guarantees for, and what it says to changes.
         {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
         {"offlineCreditFacadeService.extend", extendGuarantee},
         {"offlineCreditFacadeService.cancel", cancelGuarantee},
-        {"taobaoInvoiceFacade.list", requests},
+        {"taobaoInvoiceFacade.list", invoiceRequests},
         {"taobaoInvoiceFacade.invoice", issueRequest},
-        {"taobaoFacescanFacade.list", scans},
-        {"taobaoFacescanFacade.update", changeScan},
+        {"taobaoFacescanFacade.list", faceScans},
+        {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",
          [](Call &call, TaobaoFacescan scan) {
              call.store.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
                             {scan.certificateNum, scan.accnt});
              scan.status = "1";
-             changeScan(call, scan);
+             updateFaceScan(call, scan);
          }},
     };
 }

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "base/columns.h"
+#include "base/column_names.h"
 #include "base/entity.h"
 #include "local/codes/code_tables.h"
 
@@ -37,11 +37,11 @@ const QMap<QString, QString> &allLists()
     return lists;
 }
 
-QString listSql(Call &call, const QString &code, const QString &asked)
+QString listQuery(Call &call, const QString &code, const QString &asked)
 {
     const auto &lists = allLists();
     if (!lists.contains(code))
-        throw Refusal{call.say("没有这个列表：", "There is no list ") + code};
+        throw CallRejected{call.localized("没有这个列表：", "There is no list ") + code};
     return QString(lists[code])
         .replace("#CONDITION#", condition(asked))
         .replace("#HOTEL_GROUP_ID#", QString::number(groupId))
@@ -49,28 +49,28 @@ QString listSql(Call &call, const QString &code, const QString &asked)
 }
 
 // From a place on, with a size. Where the list holds whole records, they come in the words of their fields.
-QVariantList rowsOf(Call &call, const QString &sql, int first = 0, int size = 0)
+QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
-    const auto rows = call.store.openRows(
+    const auto rows = call.store.clientQueryRows(
         size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
     if (!sql.startsWith("select a.*"))
         return rows;
     QVariantList records;
     for (const auto &row : rows)
-        records << byFieldName(row);
+        records << withFieldNames(row);
     return records;
 }
 
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const TextOrNull &asked)
 {
-    return rowsOf(call, listSql(call, code, asked));
+    return queryListRows(call, listQuery(call, code, asked));
 }
 
 // Folio lines of all accounts. Rows count from 0.
 Container findByCondition(Call &call, const QString &asked, const QString &code, int first, int size)
 {
-    const auto all = call.store.openRows(listSql(call, code, asked));
+    const auto all = call.store.clientQueryRows(listQuery(call, code, asked));
     Container answer;
     answer.totalRows = int(all.size());
     answer.firstResult = first;
@@ -82,13 +82,13 @@ Container findByCondition(Call &call, const QString &asked, const QString &code,
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const TextOrNull &asked)
 {
-    const auto sql = listSql(call, code, asked);
+    const auto sql = listQuery(call, code, asked);
     Container answer;
     answer.totalRows =
-        value(call.store.openRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
+        value(call.store.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
     answer.firstResult = page.toInt();
     answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
-    answer.results = rowsOf(call, sql, (qMax(1, page.toInt()) - 1) * answer.maxResults, answer.maxResults);
+    answer.results = queryListRows(call, sql, (qMax(1, page.toInt()) - 1) * answer.maxResults, answer.maxResults);
     return answer;
 }
 
@@ -107,7 +107,7 @@ Methods listMethods()
              SysListMeta list;
              list.id = double(allLists().keys().indexOf(code) + 1);
              list.code = code;
-             list.sqlDefine = listSql(call, code, "1=1");
+             list.sqlDefine = listQuery(call, code, "1=1");
              list.pageSize = 20;
              return list;
          }},
@@ -120,19 +120,21 @@ Methods listMethods()
          [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
-             for (const auto &row : call.store.openLists(QString(statement).replace("#TRANSLATE_CODE#", codes)))
+             for (const auto &row : call.store.clientQueryValues(QString(statement).replace("#TRANSLATE_CODE#", codes)))
                  names += row.toList();
              return names;
          }},
         {"fAccountFacade.findByCondition", findByCondition},
         // The statement travels in the account's place.
         {"accountSubFacade.listByCode",
-         [](Call &call, const QVariantMap &request) { return call.store.openLists(request["accnt"].toString()); }},
+         [](Call &call, const QVariantMap &request) {
+             return call.store.clientQueryValues(request["accnt"].toString());
+         }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) {
-             return call.store.openRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
+             return call.store.clientQueryRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
          }},
     };
 }

@@ -8,13 +8,13 @@
 
 namespace {
 
-QByteArray digest(const QString &password, const QByteArray &salt)
+QByteArray hashPassword(const QString &password, const QByteArray &salt)
 {
     return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, 10000, 32);
 }
 
 // The workstation that has this network address; a new one is taken in.
-WorkStation workStation(Store &store, const LoginAppDto &login)
+WorkStation workStation(HotelDatabase &store, const LoginAppDto &login)
 {
     auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
     const auto computer = login.computerName.section(u'[', 0, 0);
@@ -34,7 +34,7 @@ WorkStation workStation(Store &store, const LoginAppDto &login)
 
 std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const QString &)
 {
-    const auto userCode = call.hotel.takeToken(login.token);
+    const auto userCode = call.hotel.redeemToken(login.token);
     auto user = call.store.first<User>("code = ?", {userCode});
     if (!user)
         return {};
@@ -53,9 +53,9 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.loginTimeAppServer = answer.currentDate = user->loginDate;
     answer.bizDate = call.hotel.businessDate();
     answer.bizDateStr = answer.bizDate.toString("yyyy-MM-dd");
-    if (answer.alert = unmadeReports(call); !answer.alert.isEmpty())
+    if (answer.alert = missingReportsNotice(call); !answer.alert.isEmpty())
         answer.alertFlag = "1";
-    call.hotel.sessions.insert(call.client, {userCode});
+    call.hotel.sessions.insert(call.sessionId, {userCode});
     return answer;
 }
 
@@ -64,8 +64,8 @@ SessionDto resetSession(Call &call, SessionDto session)
 {
     const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
-        throw Refusal{call.say("用户不存在或已停用", "There is no such user, or it is inactive")};
-    call.hotel.sessions.insert(call.client, {user->code, true, std::max(1, session.cashier.toInt())});
+        throw CallRejected{call.localized("用户不存在或已停用", "There is no such user, or it is inactive")};
+    call.hotel.sessions.insert(call.sessionId, {user->code, true, std::max(1, session.cashier.toInt())});
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
     return session;
@@ -73,9 +73,9 @@ SessionDto resetSession(Call &call, SessionDto session)
 
 bool unlockAPP(Call &call, const QString &password)
 {
-    if (!call.session || !call.hotel.isPassword(call.session->userCode, password))
+    if (!call.session || !call.hotel.isCorrectPassword(call.session->userCode, password))
         return false;
-    call.session->locked = false;
+    call.session->isLocked = false;
     return true;
 }
 
@@ -85,7 +85,7 @@ QString openAccount(Call &call, const QVariantMap &shift)
     const int number = shift["cashier"].toInt();
     call.session->shift = number;
     if (number < 1 || number > 4)
-        return call.say("没有这个班别", "There is no such shift");
+        return call.localized("没有这个班别", "There is no such shift");
     call.store.run("update open_cashier set cashier = ? where user_code = ?",
                    {QString::number(number), call.session->userCode});
     for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
@@ -94,12 +94,12 @@ QString openAccount(Call &call, const QVariantMap &shift)
     return "Successful login";
 }
 
-void exitWorkStation(Call &call) { call.hotel.sessions.remove(call.client); }
+void exitWorkStation(Call &call) { call.hotel.sessions.remove(call.sessionId); }
 
 void updateUserPassword(Call &call, const QString &, const QString &old, const QString &fresh)
 {
-    if (!call.hotel.isPassword(call.session->userCode, old))
-        throw Refusal{call.say("原密码不正确", "The old password is wrong")};
+    if (!call.hotel.isCorrectPassword(call.session->userCode, old))
+        throw CallRejected{call.localized("原密码不正确", "The old password is wrong")};
     call.hotel.setPassword(call.session->userCode, fresh);
 }
 
@@ -111,7 +111,7 @@ Methods loginMethods()
         {"ssoAppFacadeService.loginAppById", loginAppById},
         {"ssoAppFacadeService.resetSession", resetSession},
         {"ssoAppFacadeService.destroySession", exitWorkStation},
-        {"ssoAppFacadeService.checkAuditReport", unmadeReports},
+        {"ssoAppFacadeService.checkAuditReport", missingReportsNotice},
         {"superSystemFacadeService.unlockAPP", unlockAPP},
         {"superUserAuthFacadeService.updateUserPassword", updateUserPassword},
         {"accountSubFacade.openAccount", openAccount},
@@ -125,41 +125,41 @@ Methods loginMethods()
     };
 }
 
-QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &password, bool byPhone,
-                                   const QString &hotelCode, const QString &locale)
+QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QString &password, bool byPhone,
+                                           const QString &hotelCode, const QString &locale)
 {
     const Call words{*this, store, locale};
     if (!store.first<Hotel>("code = ?", {hotelCode}))
-        throw Refusal{words.say("没有这个酒店：", "There is no hotel ") + hotelCode};
+        throw CallRejected{words.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // A phone that has scanned the code stands for the password, once.
     const auto scan =
         store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
     store.run("update scan set status = 'used' where id = ?", {scan});
-    if (byPhone ? scan.isNull() : !isPassword(userCode, password))
-        throw Refusal{words.say("用户名或密码不正确", "The user or the password is wrong")};
+    if (byPhone ? scan.isNull() : !isCorrectPassword(userCode, password))
+        throw CallRejected{words.localized("用户名或密码不正确", "The user or the password is wrong")};
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
-        throw Refusal{words.say("该用户已停用", "This user is inactive")};
-    const auto token = secret();
+        throw CallRejected{words.localized("该用户已停用", "This user is inactive")};
+    const auto token = randomToken();
     tokens.insert(token, userCode);
     return token;
 }
 
-bool PracticeHotel::isPassword(const QString &userCode, const QString &password)
+bool PracticeHotel::isCorrectPassword(const QString &userCode, const QString &password)
 {
     const auto known = store.rows("select salt, hash from password where user_code = ?", {userCode});
-    return !known.isEmpty() &&
-           value(known.first(), "hash").toByteArray() == digest(password, value(known.first(), "salt").toByteArray());
+    return !known.isEmpty() && value(known.first(), "hash").toByteArray() ==
+                                   hashPassword(password, value(known.first(), "salt").toByteArray());
 }
 
 QDateTime PracticeHotel::businessDate() { return store.cell("select biz_date from business_day").toDateTime(); }
 
 void PracticeHotel::setPassword(const QString &userCode, const QString &password)
 {
-    const auto salt = secret();
-    store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, digest(password, salt)});
+    const auto salt = randomToken();
+    store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, hashPassword(password, salt)});
 }
 
-QString rightsOf(Store &store, const QString &userCode)
+QString rightsOf(HotelDatabase &store, const QString &userCode)
 {
     return store
         .cell("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
@@ -170,7 +170,7 @@ QString rightsOf(Store &store, const QString &userCode)
         .toString();
 }
 
-QByteArray secret()
+QByteArray randomToken()
 {
     QList<quint32> numbers(6);
     QRandomGenerator::system()->fillRange(numbers.data(), numbers.size());

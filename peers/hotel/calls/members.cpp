@@ -7,9 +7,10 @@ namespace {
 
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
-    const auto rows = call.store.objects("select * from member_card c join member m on m.id = c.member_id where "
-                                         "c.card_no = ?",
-                                         {cardNo});
+    const auto rows =
+        call.store.rowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
+                                      "c.card_no = ?",
+                                      {cardNo});
     if (rows.isEmpty())
         return {};
     MemberWithCardDto found;
@@ -17,9 +18,9 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(rows.first());
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
-    card = cardWhere(call, "card_no = ?", cardNo).value_or(card);
-    for (const auto &extra :
-         call.store.objects("select * from card_level_extra where level = ?", {value(rows.first(), "level")}))
+    card = findMemberCard(call, "card_no = ?", cardNo).value_or(card);
+    for (const auto &extra : call.store.rowsWithFieldNames("select * from card_level_extra where level = ?",
+                                                           {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
     return found;
 }
@@ -29,25 +30,25 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
     if (!person.idNo.isEmpty() && call.store.cell("select 1 from member where id_no = ?", {person.idNo}).toBool())
-        throw Refusal{call.say("该证件号码已登记会员", "There is a member with this ID number already")};
-    const auto member = call.store.put("member", {{"name", person.name},
-                                                  {"name2", person.name2},
-                                                  {"idCode", person.idCode},
-                                                  {"idNo", person.idNo},
-                                                  {"sex", person.sex},
-                                                  {"nation", person.nation},
-                                                  {"mobile", person.mobile},
-                                                  {"email", person.email},
-                                                  {"address", person.street},
-                                                  {"birth", person.birth}});
+        throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
+    const auto member = call.store.upsert("member", {{"name", person.name},
+                                                     {"name2", person.name2},
+                                                     {"idCode", person.idCode},
+                                                     {"idNo", person.idNo},
+                                                     {"sex", person.sex},
+                                                     {"nation", person.nation},
+                                                     {"mobile", person.mobile},
+                                                     {"email", person.email},
+                                                     {"address", person.street},
+                                                     {"birth", person.birth}});
     const auto card =
         call.store.cell("insert into member_card(card_no, member_id, level, card_type, salesman, "
                         "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
                         "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
                         "business_day where card_no like 'V%' returning inner_card_no",
-                        {member, level, type, salesman, call.store.user});
-    call.store.put("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
-    return {{"CardBase", QVariant::fromValue(cardWhere(call, "id = ?", card)->cardBase)}};
+                        {member, level, type, salesman, call.store.currentUser});
+    call.store.upsert("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
+    return {{"CardBase", QVariant::fromValue(findMemberCard(call, "id = ?", card)->cardBase)}};
 }
 
 } // namespace
@@ -60,7 +61,7 @@ Methods memberMethods()
         {"cardFacadeService.vqApplySliverCard", [](Call &) {}},
         {"cardFacadeService.findCardBaseById",
          [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
-             const auto card = cardWhere(call, "id = ?", innerCardNo.toDouble());
+             const auto card = findMemberCard(call, "id = ?", innerCardNo.toDouble());
              return card ? std::optional(card->cardBase) : std::nullopt;
          }},
         {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
@@ -89,10 +90,10 @@ Methods memberMethods()
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.store.objects(
+             return call.store.rowsWithFieldNames(
                  "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
                  "card_level, " +
-                     call.say("l.descript", "l.descript_en") +
+                     call.localized("l.descript", "l.descript_en") +
                      " as card_level_des from member_card c join member m on m.id = c.member_id left join card_level l "
                      "on l.code = c.level where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = 'I')",
                  {value(query, "cardNo"), value(query, "idNo")});

@@ -4,7 +4,7 @@
 static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
-    auto messages = call.store.objects("select * from async_message where timestamp > ?", {after});
+    auto messages = call.store.rowsWithFieldNames("select * from async_message where timestamp > ?", {after});
     for (const auto &row : call.store.rows("select * from code_cache")) {
         const auto changed = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
         const auto body = QStringLiteral("%1|%2").arg(value(row, "entity_name").toString()).arg(changed);
@@ -47,8 +47,8 @@ Methods messageMethods()
         {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
         {"messageLocatorFacadeService.list",
          [](Call &call, const QVariant &example) {
-             return call.store.objects("select * from message_locator where accnt = ? and msg_type = ?",
-                                       {value(example, "accnt"), value(example, "msgType")});
+             return call.store.rowsWithFieldNames("select * from message_locator where accnt = ? and msg_type = ?",
+                                                  {value(example, "accnt"), value(example, "msgType")});
          }},
     };
 }

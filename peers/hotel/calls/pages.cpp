@@ -10,48 +10,48 @@
 
 namespace {
 
-HttpAnswer text(const QByteArray &body) { return {.body = body}; }
+HttpResponse text(const QByteArray &body) { return {.body = body}; }
 
-HttpAnswer json(const QJsonObject &object) { return {QJsonDocument(object).toJson(), 200, "application/json"}; }
+HttpResponse json(const QJsonObject &object) { return {QJsonDocument(object).toJson(), 200, "application/json"}; }
 
 // A token, or why not in the form that the login expects.
-HttpAnswer loginCenter(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 {
-    const auto locale = request.field("flex.messaging.request.language");
+    const auto locale = request.formField("flex.messaging.request.language");
     try {
-        return text(hotel.openDoor(request.field("userName"), request.field("password"), request.field("pwdMod") == "1",
-                                   request.field("typeCode"), locale));
-    } catch (const Refusal &refusal) {
+        return text(hotel.createLoginToken(request.formField("userName"), request.formField("password"),
+                                           request.formField("pwdMod") == "1", request.formField("typeCode"), locale));
+    } catch (const CallRejected &refusal) {
         return text("faultCode=1;faultDetail=" + refusal.text.toUtf8());
     }
 }
 
-HttpAnswer lineTest(PracticeHotel &, const HttpRequest &request)
+HttpResponse connectionTest(PracticeHotel &, const HttpRequest &request)
 {
     const int size = request.query.queryItemValue("size").toInt();
     return text(QByteArray(qBound(1, size, 1000) * 1024, 'm'));
 }
 
-HttpAnswer release(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse release(PracticeHotel &hotel, const HttpRequest &)
 {
     return json(
         {{"appVersion", QStringLiteral(MIVO_VERSION)}, {"profileVersion", "2022"}, {"navigateURL", hotel.address()}});
 }
 
-HttpAnswer installer(PracticeHotel &, const HttpRequest &)
+HttpResponse installer(PracticeHotel &, const HttpRequest &)
 {
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
 }
 
 // The maker's platform tells where a hotel's server is: GET .../HOTEL_MIVO
-HttpAnswer lines(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse lines(PracticeHotel &hotel, const HttpRequest &)
 {
     const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
     return json({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
 // A file for a stay, a guest ...: its id, as text. "update" replaces one.
-HttpAnswer upload(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse upload(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto boundary = "--" + request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
     const auto start = request.body.indexOf("\r\n\r\n", request.body.indexOf("filename=")) + 4;
@@ -67,10 +67,10 @@ HttpAnswer upload(PracticeHotel &hotel, const HttpRequest &request)
                  {"realName", named.match(QString::fromUtf8(request.body.first(start))).captured(1)},
                  {"createUser", asked["userCode"]},
                  {"createDatetime", QDateTime::currentDateTime()}});
-    return text(QByteArray::number(hotel.store.put("upload_file", file)));
+    return text(QByteArray::number(hotel.store.upsert("upload_file", file)));
 }
 
-HttpAnswer download(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto content =
         hotel.store.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
@@ -78,7 +78,7 @@ HttpAnswer download(PracticeHotel &hotel, const HttpRequest &request)
 }
 
 // What guests read of the hotel.
-HttpAnswer hotelPage(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
     const auto own = *hotel.store.first<Hotel>("id = ?", {hotelId});
     QString page = "<!doctype html><meta charset=\"utf-8\">";
@@ -91,9 +91,9 @@ HttpAnswer hotelPage(PracticeHotel &hotel, const HttpRequest &)
 
 // Texts of the hotel's own, when somebody put them into the folder. They name their version, so that a client that has
 // them gets them once.
-HttpAnswer hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
-    const auto texts = hotel.folderFile("hotel-texts.xml");
+    const auto texts = hotel.readUpdateFile("hotel-texts.xml");
     const auto known =
         "<version>" + request.query.queryItemValue("version", QUrl::FullyDecoded).toUtf8() + "</version>";
     return text(texts.isNull() || texts.contains(known) ? "noupdate" : texts);
@@ -105,7 +105,7 @@ const QHash<QString, Page> &pages()
 {
     static const QHash<QString, Page> pages{
         {"loginCenter", loginCenter},
-        {"TestServlet", lineTest},
+        {"TestServlet", connectionTest},
         {"version.json", release},
         {"update.xml", installer},
         {"hotel.html", hotelPage},
@@ -117,7 +117,7 @@ const QHash<QString, Page> &pages()
         {"PRACTICE_MIVO", lines},
         {"practice.hz",
          [](PracticeHotel &hotel, const HttpRequest &) {
-             return HttpAnswer{emergencyLists(hotel.store), 200, "application/octet-stream"};
+             return HttpResponse{emergencyLists(hotel.store), 200, "application/octet-stream"};
          }},
     };
     return pages;

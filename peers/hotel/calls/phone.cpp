@@ -24,7 +24,7 @@ QByteArray picture(const QString &text)
 
 QRCodeRSDto code(Call &call, const char *what)
 {
-    const auto id = call.store.put("scan", {{"status", "new"}});
+    const auto id = call.store.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
     answer.sceneId = int(id);
     answer.qrcodeId = QString::number(answer.sceneId);
@@ -37,7 +37,7 @@ QRCodeRSDto code(Call &call, const char *what)
 
 std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
-    const auto scan = call.store.objects("select * from scan where id = ?", {id}).value(0);
+    const auto scan = call.store.rowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
         return {};
     QRCodeRSDto answer;

@@ -6,15 +6,16 @@
 namespace {
 
 // Each night of a period that is a weekday, 0 for Sunday.
-constexpr auto nights = "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
-                        "day') from night where date < datetime(date(?2))) ";
+constexpr auto nightsOfPeriodSql =
+    "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
+    "day') from night where date < datetime(date(?2))) ";
 
 // Sets what a new price is for the weekday: an expression over the price now, which may be null.
 void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
                const QString &rmtypes, const QString &price)
 {
     call.store.run(
-        "create temp table new_price as " + QString(nights) +
+        "create temp table new_price as " + QString(nightsOfPeriodSql) +
             QStringLiteral("select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 from night, "
                            "code_ratecode c, room_type t left join code_ratecode_detail d on d.code = c.code "
                            "and d.rmtype = t.code and d.date = night.date where strftime('%w', night.date) "
@@ -40,7 +41,7 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
     const auto known = call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
     if (ratecode.isNew() && !known.isNull())
-        throw Refusal{call.say("房价码已存在", "This rate code already exists")};
+        throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
     call.store.save(ratecode);
     call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
     call.store.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
@@ -52,13 +53,13 @@ void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
     if (!call.store.rows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
              .isEmpty())
-        throw Refusal{call.say("有客人正在使用该房价码", "Guests have this rate code")};
+        throw CallRejected{call.localized("有客人正在使用该房价码", "Guests have this rate code")};
     call.store.run("delete from code_ratecode where code = ?", {ratecode.code});
     call.store.run("delete from set_price where code = ?", {ratecode.code});
 }
 
 // Once somebody has passed it, an adjustment changes the prices.
-void keepAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
+void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
     call.store.save(adjustment);
     call.store.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
@@ -98,7 +99,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
             "%1 union all select date(date), ?4, round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and "
             "code = ?6 and date between datetime(date(?1)) and ?2 group by date")
             .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
-        {begin, end, call.say("综合均价", "All rates"), call.say("门市价", "Rack rate"), byRoomType,
+        {begin, end, call.localized("综合均价", "All rates"), call.localized("门市价", "Rack rate"), byRoomType,
          setting(call, "walkin", "default_code_rate")});
     for (const auto &row : rows) {
         const auto series = value(row, "series").toString();
@@ -154,8 +155,8 @@ Methods rateMethods()
               "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
         {"superRatecodeFacadeService.listPriceChart", listPriceChart},
 
-        {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", keepAdjustment},
-        {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", keepAdjustment},
+        {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateAdjustment},
+        {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateAdjustment},
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
          rows("select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
               "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
@@ -183,6 +184,6 @@ Methods rateMethods()
          [](Call &call, RoomDayuseDefine definition) { call.store.save(definition); }},
 
         {"superSystemFacadeService.findSyncStatus",
-         [](Call &call) { return call.say("1,1,已同步", "1,1,Up to date"); }},
+         [](Call &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},
     };
 }

@@ -13,16 +13,16 @@ void countRooms(Call &call, const QVariant &reservation)
                    "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
                    "not in ('X', 'N')) where id = ?1 and sta = 'R'",
                    {reservation});
-    followRooms(call, reservation.toDouble());
+    updateReservationDates(call, reservation.toDouble());
 }
-void countRoomsBeside(Call &call, double room)
+void countRoomsOfSameReservation(Call &call, double room)
 {
     countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
 // Whoever comes into the only room is the guest of the reservation; into one of several, as long as they have the name.
 // Of who is here the name is corrected, but nobody else takes their place.
-void tellGuest(Call &call, const MasterBase &room, const FMasterDto &before, const FMasterDto &now)
+void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &before, const FMasterDto &now)
 {
     const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &booked = before.masterGuest;
@@ -48,7 +48,7 @@ void tellGuest(Call &call, const MasterBase &room, const FMasterDto &before, con
 }
 
 // Who is still expected in one of the rooms has what changed in the reservation, but for what is the room's own.
-void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
+void updateReservedRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
 {
     const auto take = [](auto &own, const auto &former, const auto &changed) {
         if (own == former)
@@ -56,7 +56,7 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
     };
     const auto takeHour = [](QDateTime &own, const QDateTime &former, const QDateTime &changed) {
         if (own.isValid() && changed.isValid() && own.time() == former.time())
-            own = momentAt(own.date(), changed.time());
+            own = dateTimeAt(own.date(), changed.time());
     };
     for (const auto &known : call.store.find<MasterBase>(
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
@@ -71,21 +71,21 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
         if (const auto &until = now.masterBase.cutoffDate;
             until != before.masterBase.cutoffDate && until.time() == room.cutoffDate.time())
             room.cutoffDate =
-                momentAt(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())), until.time());
+                dateTimeAt(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())), until.time());
         for (const auto &block : now.rsvSrcList)
             for (const auto &former : before.rsvSrcList)
                 if (former.id == block.id && block.id == room.masterRsvSrcId)
                     takeHour(room.dep, former.rsvDepDate, block.rsvDepDate);
         if (room != known)
             call.store.save(room);
-        tellGuest(call, room, before, now);
+        updateRoomGuest(call, room, before, now);
     }
     for (const auto &room :
          call.store.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id", {now.masterBase.id.toDouble()}))
-        tellGuest(call, room, before, now);
+        updateRoomGuest(call, room, before, now);
 }
 
-std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
+std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
     const auto before = stayOf(call.store, reservation.masterBase.id.orZero(), false);
     const auto known = before ? std::optional(before->masterBase) : std::nullopt;
@@ -93,26 +93,26 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
-    const auto id = keep(call, reservation);
+    const auto id = saveStay(call, reservation);
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
     const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
-    QList<Nights> sold;
+    QList<NightRange> sold;
     for (auto &block : reservation.rsvSrcList) {
         const auto former = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
         call.store.save(block);
-        priceNights(call, block.id.toDouble());
+        setNightPrices(call, block.id.toDouble());
         const bool isSold = !isSoldAnew && former && former->rmtype == block.rmtype &&
                             former->ratecode == block.ratecode && former->rmnum >= block.rmnum;
-        sold << (isSold ? Nights{former->rsvArrDate.date(), former->rsvDepDate.date()} : Nights());
+        sold << (isSold ? NightRange{former->rsvArrDate.date(), former->rsvDepDate.date()} : NightRange());
     }
     if (before)
-        tellRooms(call, *before, reservation);
+        updateReservedRooms(call, *before, reservation);
     // One may need the rooms that another has just given back.
     for (int i = 0; i < sold.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
-        demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
+        requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
     }
     countRooms(call, id);
     return stayOf(call.store, id);
@@ -123,20 +123,23 @@ std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVaria
     reservation.masterBase.bizDate = call.hotel.businessDate();
     reservation.masterStalog.rsvUser = call.session->userCode;
     reservation.masterStalog.rsvDatetime = QDateTime::currentDateTime();
-    return write(call, reservation);
+    return writeReservation(call, reservation);
 }
 
 std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
 {
     if (!call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
-        throw Refusal{call.say("没有这个预订", "There is no such reservation")};
-    return write(call, reservation);
+        throw CallRejected{call.localized("没有这个预订", "There is no such reservation")};
+    return writeReservation(call, reservation);
 }
 
-Refusal notReserved(const Call &call) { return {call.say("该房间已不是预订状态", "This room is no longer reserved")}; }
+CallRejected notReservedError(const Call &call)
+{
+    return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
+}
 
 // One of a block's rooms becomes a stay of its own.
-double lineOf(Call &call, const ResrvListDto &row)
+double takeRoomFromBlock(Call &call, const ResrvListDto &row)
 {
     // A colleague may have given it back to its block.
     if (row.id.orZero() > 0 &&
@@ -144,7 +147,7 @@ double lineOf(Call &call, const ResrvListDto &row)
         return row.id.toDouble();
     const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
-        throw Refusal{call.say("该预留已没有房间", "This block has no room left")};
+        throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
     auto line = *stayOf(call.store, block->accnt.toDouble(), false);
     line.rsvSrcList.clear();
     auto &base = line.masterBase;
@@ -159,7 +162,7 @@ double lineOf(Call &call, const ResrvListDto &row)
     base.rmno = "";
     base.rmtype = block->rmtype;
     base.upRmtype = block->upRmtype;
-    arriveAt(base, block->rsvArrDate);
+    moveArrival(base, block->rsvArrDate);
     base.dep = block->rsvDepDate;
     base.ratecode = block->ratecode;
     base.ratecodeCategory = block->ratecodeCategory;
@@ -182,18 +185,18 @@ double lineOf(Call &call, const ResrvListDto &row)
     }
     if (!row.name.isEmpty())
         guest.name = row.name;
-    const auto id = keep(call, line);
+    const auto id = saveStay(call, line);
     call.store.run(
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "
         "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
         {id, block->id.toDouble()});
-    priceNights(call, id);
+    setNightPrices(call, id);
     call.store.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
     return id;
 }
 
 // Something was typed for the room's guest. What is empty has only not followed the reservation.
-bool hasOwnGuest(Store &store, double id)
+bool hasOwnGuest(HotelDatabase &store, double id)
 {
     const auto guestOf = [&](const char *whose) {
         return store
@@ -209,9 +212,9 @@ bool hasOwnGuest(Store &store, double id)
 }
 
 // A room that has neither a number any more nor anything of its own is one of its block's again.
-void giveBack(Call &call, double id)
+void returnRoomToBlock(Call &call, double id)
 {
-    const auto notes = notesOf(call.store, id);
+    const auto notes = staySummary(call.store, id);
     const bool isOwn =
         std::ranges::any_of(notes, [](const QVariant &note) { return !note.toString().isEmpty(); }) ||
         hasOwnGuest(call.store, id) ||
@@ -238,16 +241,16 @@ void giveBack(Call &call, double id)
                    {id});
 }
 
-double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
+double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
 {
-    const auto id = lineOf(call, row);
-    const auto room = roomOf(call, id);
+    const auto id = takeRoomFromBlock(call, row);
+    const auto room = mainStayOf(call, id);
     if (room.rmno == rmno)
         return id;
     if (room.sta != StaySta::RESERVED)
-        throw notReserved(call);
+        throw notReservedError(call);
     call.store.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
-    rmno.isEmpty() ? giveBack(call, id) : demandRoom(call, id);
+    rmno.isEmpty() ? returnRoomToBlock(call, id) : requireFreeRoom(call, id);
     return id;
 }
 
@@ -264,9 +267,9 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
                                "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
                                {row.masterRsvSrcId.toDouble(), row.name})
                          .toDouble();
-        id = arrange(call, row, row.rmno);
-        moveIn(call, id);
-        markHandled(call, row.valueMap);
+        id = assignRoomNumber(call, row, row.rmno);
+        checkInReserved(call, id);
+        markPoliceRecordsDone(call, row.valueMap);
     }
     return stayOf(call.store, id);
 }
@@ -275,7 +278,7 @@ void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, c
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        arrange(call, row, row.rmno);
+        assignRoomNumber(call, row, row.rmno);
     }
 }
 
@@ -284,19 +287,19 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        const auto free =
-            call.store.cell("select code from room_now r where " + QString(isFree) + " and " + isInUse +
-                                " and rmtype = ?1 "
-                                "and not exists (" +
-                                QString(whoComes).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
-                            {row.rmtype, row.arr, row.dep});
+        const auto free = call.store.cell(
+            "select code from room_now r where " + QString(isVacatedInTimeSql) + " and " + isInUse +
+                " and rmtype = ?1 "
+                "and not exists (" +
+                QString(arrivalConflictSql).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
+            {row.rmtype, row.arr, row.dep});
         if (free.isValid() && row.rmno.isEmpty())
-            arrange(call, row, free.toString());
+            assignRoomNumber(call, row, free.toString());
     }
 }
 
 // Rooms of a reservation, as a condition on master_base, go with it and come back with it.
-void giveUp(Call &call, double reservation, const QString &state, const QString &rooms)
+void cancelRooms(Call &call, double reservation, const QString &state, const QString &rooms)
 {
     const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
     run("delete from given_up where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
@@ -305,9 +308,9 @@ void giveUp(Call &call, double reservation, const QString &state, const QString 
 }
 
 // The blocks as they were reserved, or each room: those with a number or a name, then the others.
-QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
         "count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, "
         "b.real_rate "
@@ -316,9 +319,9 @@ QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
         {id});
 }
 
-QVariantList roomsOf(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
         "m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, m.charge, m.pay from "
         "master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
@@ -336,7 +339,7 @@ QVariantList roomsOfBlocks(Call &call, const QVariant &, const QVariant &, const
          call.store.rows(QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
                                         "master_base where id in (%1) and rsv_id > 0")
                              .arg(blocks.join(','))))
-        for (const auto &room : roomsOf(call, {}, {}, value(row, "id").toDouble()))
+        for (const auto &room : listReservedRooms(call, {}, {}, value(row, "id").toDouble()))
             if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
                 blocks.contains(Num(value(room, "id").toDouble()).toString()))
                 rooms << room;
@@ -347,7 +350,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
 {
     const auto accnt = call.store.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
     if (call.store.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
-        throw Refusal{call.say("该预留已排房", "Rooms of this block are arranged already")};
+        throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
     countRooms(call, accnt);
     return stayOf(call.store, accnt);
@@ -360,19 +363,19 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        auto line = *stayOf(call.store, lineOf(call, row), false);
+        auto line = *stayOf(call.store, takeRoomFromBlock(call, row), false);
         line.masterGuest = stay.masterGuest;
         line.masterGuest.modifyDatetime = {}; // that of whom it was copied from
-        const auto id = keep(call, line);
-        tellReservation(call, id);
+        const auto id = saveStay(call, line);
+        copyGuestToReservation(call, id);
         return stayOf(call.store, id);
     }
     if (call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
-        throw notReserved(call);
-    const auto id = keep(call, stay);
-    priceNights(call, id);
-    tellReservation(call, id);
+        throw notReservedError(call);
+    const auto id = saveStay(call, stay);
+    setNightPrices(call, id);
+    copyGuestToReservation(call, id);
     return stayOf(call.store, id);
 }
 
@@ -394,7 +397,7 @@ void markNoShow(Call &call, double id)
             for (int room = 0; room < block.rmnum; ++room) {
                 ResrvListDto row;
                 row.masterRsvSrcId = block.id.toString();
-                lineOf(call, row);
+                takeRoomFromBlock(call, row);
             }
     const auto missing =
         QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
@@ -404,10 +407,10 @@ void markNoShow(Call &call, double id)
                        missing + ')',
                    {id});
     const auto rooms = call.store.rows("select id from master_base where " + missing, {id});
-    giveUp(call, id, "N", missing);
+    cancelRooms(call, id, "N", missing);
     for (const auto &stay : rooms)
-        chooseMain(call, value(stay, "id").toDouble());
-    countRoomsBeside(call, id);
+        chooseMainGuest(call, value(stay, "id").toDouble());
+    countRoomsOfSameReservation(call, id);
 }
 
 Methods reservationMethods()
@@ -418,27 +421,27 @@ Methods reservationMethods()
         if (!stay)
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
-        chooseMain(call, id);
+        chooseMainGuest(call, id);
         // The room may be another one since.
         call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
                        "master_base r where r.id = master_base.master_id) where id = ?",
                        {id});
         try {
-            if (!roomOf(call, id).rmno.isEmpty())
-                demandRoom(call, id);
-        } catch (const Refusal &) { // somebody else has that number now
-            if (roomOf(call, id).sta == StaySta::IN_HOUSE)
+            if (!mainStayOf(call, id).rmno.isEmpty())
+                requireFreeRoom(call, id);
+        } catch (const CallRejected &) { // somebody else has that number now
+            if (mainStayOf(call, id).sta == StaySta::IN_HOUSE)
                 throw;
             call.store.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
                            "master_base where id = ?)",
                            {id});
         }
         if (stay->rsvId != stay->id) {
-            priceNights(call, id);
-            return demandSale(call, id);
+            setNightPrices(call, id);
+            return requireSellableNights(call, id);
         }
         for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
-            demandSale(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
+            requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     };
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
@@ -454,17 +457,17 @@ Methods reservationMethods()
                                "code = ?)",
                                {saved->masterBase.id.toDouble(), room})
                          .toString();
-                 arrange(call, row, room);
+                 assignRoomNumber(call, row, room);
              }
              return stayOf(call.store, saved->masterBase.id.toDouble());
          }},
         {"fMasterFacadeService.updateReserve", updateReserve},
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
-        {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", blocksOf},
-        {"fMasterFacadeService.listDetailResrvListDtoByAccnt", roomsOf},
+        {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", listBlocks},
+        {"fMasterFacadeService.listDetailResrvListDtoByAccnt", listReservedRooms},
         {"fMasterFacadeService.listDetailResrvListDtoByRsvSrcs", roomsOfBlocks},
-        {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", blocksOf},
-        {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", roomsOf},
+        {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", listBlocks},
+        {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", listReservedRooms},
         {"fMasterFacadeService.saveOrUpdateArrangedRooms", saveOrUpdateArrangedRooms},
         {"fMasterFacadeService.arrangeAndCheckIn", arrangeAndCheckIn},
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
@@ -473,9 +476,10 @@ Methods reservationMethods()
          [](Call &call, const QVariant &, const QVariant &, double id) {
              if (call.store.cell("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
                      .toBool())
-                 throw Refusal{call.say("已有客人入住，请取消其余房间",
-                                        "Guests of this reservation are in the house. Cancel the other rooms")};
-             giveUp(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
+                 throw CallRejected{
+                     call.localized("已有客人入住，请取消其余房间",
+                                    "Guests of this reservation are in the house. Cancel the other rooms")};
+             cancelRooms(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
@@ -491,8 +495,8 @@ Methods reservationMethods()
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
-             chooseMain(call, id);
-             countRoomsBeside(call, id);
+             chooseMainGuest(call, id);
+             countRoomsOfSameReservation(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
@@ -504,7 +508,7 @@ Methods reservationMethods()
                                                          "order by s.id <> s.master_id",
                                                          {id}))
                      recover(call, value(stay, "id").toDouble());
-                 countRoomsBeside(call, id.toDouble());
+                 countRoomsOfSameReservation(call, id.toDouble());
              }
          }},
         {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},

@@ -5,25 +5,25 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
-void demandKnown(Call &call, const QString &rooms)
+void requireExistingRooms(Call &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
         if (!call.store.cell("select 1 from room_no where code = ?", {room}).isValid())
-            throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
+            throw CallRejected{call.localized("没有这个房间：", "There is no room ") + room};
 }
 
-void markRooms(Call &call, const QString &rooms, const QString &state)
+void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
-    demandKnown(call, rooms);
+    requireExistingRooms(call, rooms);
     const auto out = call.store.cell(
         "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
     if (!out.toString().isEmpty())
-        throw Refusal{out.toString() +
-                      call.say(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
+        throw CallRejected{out.toString() +
+                           call.localized(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
     call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
 
-void leaveRooms(Call &call, const QString &rooms)
+void markRoomsVacated(Call &call, const QString &rooms)
 {
     call.store.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
                    "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
@@ -71,7 +71,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
         answer << QVariantMap{{"rsvIndex", QString::number(answer.size() + 1)},
-                              {"descript", call.say(chinese, english)},
+                              {"descript", call.localized(chinese, english)},
                               {"descriptEn", english},
                               {"value1", value(numbers, "rooms").toString()},
                               {"value2", value(numbers, "guests").toString()},
@@ -85,18 +85,19 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
-    return call.store.objects("select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
-                              "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
-                              "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
-                              "sellable from room_type t join free_room f on f.rmtype = t.code where f.day >= date(?1) "
-                              "and f.day < date(?2) group by t.code having min(f.sellable) > 0 order by t.id",
-                              {arrival, departure});
+    return call.store.rowsWithFieldNames(
+        "select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
+        "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
+        "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
+        "sellable from room_type t join free_room f on f.rmtype = t.code where f.day >= date(?1) "
+        "and f.day < date(?2) group by t.code having min(f.sellable) > 0 order by t.id",
+        {arrival, departure});
 }
 
 // The next days of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
 QVariantList findRoomUseOcc(Call &call, const QVariant &query)
 {
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
         "f.free, f.sellable) as free from free_room f join room_type t on t.code = f.rmtype where f.day >= date(?1) "
         "and "
@@ -104,7 +105,7 @@ QVariantList findRoomUseOcc(Call &call, const QVariant &query)
         {value(query, "startDate"), value(query, "isMinSal")});
 }
 
-constexpr auto limitsAPage = 20;
+constexpr auto limitsPerPage = 20;
 
 Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
@@ -118,12 +119,12 @@ Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int p
         {query.startDate, query.endDate, query.day, query.roomType});
     Container answer;
     answer.totalRows = int(found.size());
-    answer.results = found.mid((std::max(1, page) - 1) * limitsAPage, limitsAPage);
+    answer.results = found.mid((std::max(1, page) - 1) * limitsPerPage, limitsPerPage);
     return answer;
 }
 
 // Days of a period as rows, on the weekdays that are wanted.
-constexpr auto limitDays =
+constexpr auto limitDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
     "?3)) ";
@@ -132,7 +133,7 @@ constexpr auto limitDays =
 // one.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
         "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
         "date(date_begin) and coalesce(date(date_end), '9999') "
@@ -146,18 +147,19 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where " +
-            QString(isFree) + " and " + isInUse + " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
-            QString(whoComes).arg("room_now.code") +
+            QString(isVacatedInTimeSql) + " and " + isInUse +
+            " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
+            QString(arrivalConflictSql).arg("room_now.code") +
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
             "date(m.arr) = date(?2)), room_sta <> 'R', room_sta, code",
         {value(query, "rmtype"), arrival, departure});
 }
 
 // The board: what is known of a room beside its number comes from whoever is in it or arrives today.
-constexpr auto board =
+constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, iif(coalesce(m.is_secret, '') in ('', "
     "'0', 'F'), 'F', 'T') as is_secret, "
@@ -184,7 +186,7 @@ constexpr auto board =
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
     RealTimeRoomStaPag page;
-    for (const auto &row : call.store.objects(board, {text.trimmed()}))
+    for (const auto &row : call.store.rowsWithFieldNames(roomBoardSql, {text.trimmed()}))
         page.rtrs.append(toRecord<RealTimeRoomSta>(row));
     page.updateTime = double(QDateTime::currentMSecsSinceEpoch());
     page.all = int(page.rtrs.size());
@@ -196,7 +198,7 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
 {
     RoomToopTip tip;
     const auto room = call.store.cell("select code from room_no where code = ? collate nocase", {typed}).toString();
-    const auto stays = call.store.objects(
+    const auto stays = call.store.rowsWithFieldNames(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
         "company_base b on b.id = "
@@ -207,13 +209,13 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
     const auto pauses =
-        call.store.objects("select o.rmno, o.begin_date as arr, o.end_date as dep, "
-                           "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
-                           "o.remark from room_out o left join code_reason c on c.code = o.reason "
-                           "where o.rmno = ?1 union all select t.rmno, null, null, "
-                           "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
-                           "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
-                           {room, isChinese});
+        call.store.rowsWithFieldNames("select o.rmno, o.begin_date as arr, o.end_date as dep, "
+                                      "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
+                                      "o.remark from room_out o left join code_reason c on c.code = o.reason "
+                                      "where o.rmno = ?1 union all select t.rmno, null, null, "
+                                      "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
+                                      "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
+                                      {room, isChinese});
     for (const auto &pause : pauses)
         tip.lrid.append(toRecord<RoomItemDto>(pause));
     const auto known =
@@ -239,13 +241,13 @@ void endRepair(Call &call, const QString &room)
 void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
                    const QString &reason, const QString &remark)
 {
-    demandKnown(call, room);
+    requireExistingRooms(call, room);
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
                   "'+1 day')) > date(?2)",
                   {room, begin})
             .toBool())
-        throw Refusal{call.say("房间有客人在住", "Somebody is in this room")};
+        throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
         call.store.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
         endRepair(call, room);
@@ -259,7 +261,7 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
                                              const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
-    for (const auto &row : call.store.objects(
+    for (const auto &row : call.store.rowsWithFieldNames(
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
              "m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
              "m.grp_accnt, p.name as group_name, b.name as credit_company, "
@@ -273,9 +275,9 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
     return requests;
 }
 
-void keepRoomChecks(Call &call, const QVariantList &requests)
+void saveRoomChecks(Call &call, const QVariantList &requests)
 {
-    for (auto check : asRecords<RoomCheck>(requests)) {
+    for (auto check : toRecords<RoomCheck>(requests)) {
         if (check.isNew())
             check.createDatetime2 = check.createDatetime;
         call.store.save(check);
@@ -326,8 +328,9 @@ Methods roomMethods()
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
                  call.store
-                     .objects("select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
-                              "from house_limit")
+                     .rowsWithFieldNames(
+                         "select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
+                         "from house_limit")
                      .value(0));
              quantities.roomTypes = call.store.find<RoomType>("is_halt = 'F'");
              return quantities;
@@ -344,19 +347,19 @@ Methods roomMethods()
         {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findRsvLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
-             call.store.run(QByteArray(limitDays) + "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
-                                                    "overbook_num) select day, ?4, ?5, ?6 from wanted",
+             call.store.run(QByteArray(limitDaysSql) + "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
+                                                       "overbook_num) select day, ?4, ?5, ?6 from wanted",
                             {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
                              limit.overBookingNum.toInt()});
          }},
         {"superRoomFacadeService.deleteRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
-             call.store.run(QByteArray(limitDays) + "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
+             call.store.run(QByteArray(limitDaysSql) + "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
                             {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms",
          cell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
-        {"fRoomFacadeService.updateRoomSta", markRooms},
+        {"fRoomFacadeService.updateRoomSta", setRoomState},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
@@ -367,7 +370,7 @@ Methods roomMethods()
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
          [](Call &call, const QString &room, const QString &reason, const QString &remark) {
-             demandKnown(call, room);
+             requireExistingRooms(call, room);
              call.store.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
                             {room, reason, remark});
          }},
@@ -381,8 +384,8 @@ Methods roomMethods()
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
         {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomChecks},
-        {"roomCheckReportFacadeService.addRoomCheck", keepRoomChecks},
-        {"roomCheckReportFacadeService.updateRoomCheck", keepRoomChecks},
+        {"roomCheckReportFacadeService.addRoomCheck", saveRoomChecks},
+        {"roomCheckReportFacadeService.updateRoomCheck", saveRoomChecks},
         {"qroomFacadeService.updateQroomClearByIds",
          [](Call &call, const QStringList &requests) {
              for (const auto &id : requests)
@@ -393,7 +396,7 @@ Methods roomMethods()
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.store.objects(
+             return call.store.rowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
                  "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
                  "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",

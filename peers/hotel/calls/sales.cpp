@@ -11,13 +11,13 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
     for (const auto &article : articles)
         open -= value(article, "charge").toDouble();
     if (open != Money(0))
-        throw Refusal{call.say("商品合计与消费金额不符", "The products don't add up to the charge")};
+        throw CallRejected{call.localized("商品合计与消费金额不符", "The products don't add up to the charge")};
     open = charge["charge"].toDouble();
     for (const auto &payment : payments)
         open -= value(payment, "pay").toDouble();
     if (open != Money(0))
-        throw Refusal{call.say("付款与消费金额不符", "The payments don't add up to the charge")};
-    const auto number = nextSettlement(call);
+        throw CallRejected{call.localized("付款与消费金额不符", "The payments don't add up to the charge")};
+    const auto number = nextSettlementNumber(call);
     for (auto line : payments + QVariantList{charge}) {
         auto row = toMap(line);
         row.insert({{"closeFlag", "B"}, {"closeId", number}});
@@ -27,18 +27,18 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
     for (const auto &article : articles) {
         auto row = toMap(article);
         row["closeId"] = number;
-        call.store.put("account_article", row);
+        call.store.upsert("account_article", row);
     }
     return number;
 }
 
 // Each line gets its opposite, and the sale leaves the list.
-void undo(Call &call, const AccountDto &asked)
+void undoSale(Call &call, const AccountDto &asked)
 {
     const auto lines =
         call.store.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'", {asked.accnt.toDouble()});
     if (lines.isEmpty())
-        throw Refusal{call.say("没有这笔销售", "There is no such sale")};
+        throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
         line.id = {};
         line.genDate = line.createDatetime = QDateTime::currentDateTime();
@@ -79,7 +79,7 @@ Methods saleMethods()
 {
     return {
         {"fAccountSubFacade.updateBusinessCheckOutMivo", sell},
-        {"accountSubFacade.revocationCheckOutPayClient", undo},
+        {"accountSubFacade.revocationCheckOutPayClient", undoSale},
         {"fyFacadeService.listAcountPayByCloseId", cardPayments},
         {"fAccountFacade.listAccountArticleClosed",
          rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "

@@ -8,20 +8,22 @@ namespace {
 QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &account,
                     const QString &channel = "", const QString &accountType = "")
 {
-    return call.store.objects("select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
-                              "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
-                              "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
-                              "create_datetime",
-                              {kind, from, to, channel, accountType, account});
+    return call.store.rowsWithFieldNames(
+        "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
+        "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
+        "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
+        "create_datetime",
+        {kind, from, to, channel, accountType, account});
 }
 
-void postLast(Call &call, const QVariant &, const QVariant &, double account)
+void postUnpostedScans(Call &call, const QVariant &, const QVariant &, double account)
 {
-    for (const auto &scan : call.store.objects("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
-                                               "and accnt_type = 'FO' and master_id = ?",
-                                               {account})) {
+    for (const auto &scan :
+         call.store.rowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
+                                       "and accnt_type = 'FO' and master_id = ?",
+                                       {account})) {
         post(call, {{"accnt", account},
-                    {"taCode", scanCode(call, scan)},
+                    {"taCode", scanPaymentCode(call, scan)},
                     {"pay", value(scan, "totalFee")},
                     {"taRemark", value(scan, "hotelOutId")},
                     {"genDate", value(scan, "createDatetime")}});
@@ -31,7 +33,7 @@ void postLast(Call &call, const QVariant &, const QVariant &, double account)
 
 } // namespace
 
-QString scanCode(Call &call, const QVariant &scan)
+QString scanPaymentCode(Call &call, const QVariant &scan)
 {
     return setting(call, "scanpay",
                    value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
@@ -54,7 +56,7 @@ Methods scanPaymentMethods()
              call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
              return QString("SUCCESS");
          }},
-        {"fAccountFacade.getLastScan", postLast},
+        {"fAccountFacade.getLastScan", postUnpostedScans},
         // The refund's log names the line of the payment.
         {"fAccountFacade.findAccountByHotelOutId",
          [](Call &call, const QVariant &, const QVariant &, const QString &number) {

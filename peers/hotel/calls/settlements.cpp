@@ -3,7 +3,7 @@
 #include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_summary.h"
 
-int nextSettlement(Call &call)
+int nextSettlementNumber(Call &call)
 {
     return call.store
         .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
@@ -12,42 +12,42 @@ int nextSettlement(Call &call)
 }
 
 // What a terminal wrote there finds the payment again.
-QString withRemark(const QString &known, const QString &remark)
+QString appendRemark(const QString &known, const QString &remark)
 {
     auto both = LineRemark::of(known);
-    both.typed = (both.typed + ' ' + remark).trimmed();
-    return both.whole();
+    both.userText = (both.userText + ' ' + remark).trimmed();
+    return both.fullText();
 }
 
 namespace {
 
 // The accounts of the asked rooms and of everybody who shares them, to be listed in a statement. Who is still expected
 // settles with nobody who is here.
-QString everybodyIn(Call &call, const QList<Num> &accounts)
+QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.store
         .cell(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
                              "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
                              "in (%1)")
-                  .arg(FolioRequest::listed(accounts)))
+                  .arg(FolioRequest::joinIds(accounts)))
         .toString();
 }
 
 // Where a request counts: its lines, or all open lines of its accounts.
-QString concerned(Call &call, const FolioRequest &request)
+QString affectedLinesSql(Call &call, const FolioRequest &request)
 {
     if (!request.lines.isEmpty())
-        return "id in (" + FolioRequest::listed(request.lines) + ')';
-    return "coalesce(close_flag, '') = '' and accnt in (" + everybodyIn(call, request.accounts) + ')';
+        return "id in (" + FolioRequest::joinIds(request.lines) + ')';
+    return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
 QList<Account> openLines(Call &call, const QList<Num> &ids)
 {
-    const auto lines = call.store.find<Account>("id in (" + FolioRequest::listed(ids) +
+    const auto lines = call.store.find<Account>("id in (" + FolioRequest::joinIds(ids) +
                                                 ") and coalesce(close_flag, '') = '' order by id");
     if (ids.isEmpty() || lines.size() != ids.size())
-        throw Refusal{call.say("有账目已结账、已冲账或已转出，请刷新后再试",
-                               "Some entries are settled, reversed or transferred already")};
+        throw CallRejected{call.localized("有账目已结账、已冲账或已转出，请刷新后再试",
+                                          "Some entries are settled, reversed or transferred already")};
     return lines;
 }
 
@@ -60,7 +60,7 @@ void add(Call &call, Account line)
     post(call, toMap(QVariant::fromValue(line)));
 }
 
-Account opposite(Account line)
+Account reversedLine(Account line)
 {
     line.charge = Money(0) - line.charge;
     line.pay = Money(0) - line.pay;
@@ -69,48 +69,52 @@ Account opposite(Account line)
 
 // The hours until now of who has a room by the hour, and a night that wasn't charged when the day was closed, with all
 // that belongs to it.
-void chargeLeaving(Call &call, const QString &accounts)
+void postChargesDueOnDeparture(Call &call, const QString &accounts)
 {
-    chargeDue(call, "d.on_leaving and d.accnt in (" + accounts + ')');
+    postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
 QString getChargeAndPay(Call &call, const AccountDto &asked)
 {
     const auto request = FolioRequest::of(asked);
     if (request.lines.isEmpty())
-        chargeLeaving(call, everybodyIn(call, request.accounts));
+        postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.store
-        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " + concerned(call, request))
+        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
+              affectedLinesSql(call, request))
         .toString();
 }
 
-void demandBalance(Call &call, const QString &lines)
+void requireZeroBalance(Call &call, const QString &lines)
 {
     const auto open =
         call.store.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
     if (open != 0)
-        throw Refusal{call.say("账未结平，余额 ", "Not settled: the balance is ") + QString::number(open, 'f', 2)};
+        throw CallRejected{call.localized("账未结平，余额 ", "Not settled: the balance is ") +
+                           QString::number(open, 'f', 2)};
 }
 
 QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
 {
     QStringList questions;
     const auto named = FolioRequest::of(asked).accounts;
-    const auto accounts = everybodyIn(call, named);
+    const auto accounts = accountsOfSharers(call, named);
     for (const auto &room : call.store.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
              "date(r.until) > date('now', 'localtime') and id in (" +
              accounts + ')'))
-        questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for ") +
-                         value(room, "nights").toString() +
-                         call.say(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
+        questions.append(
+            value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
+            value(room, "nights").toString() +
+            call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
     for (const auto &account :
          call.store.rows("select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
                          "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
                          accounts + ')'))
-        questions.append(value(account, "name").toString() + call.say(" 的账户有效至 ", ": this account runs until ") +
-                         value(account, "day").toString() + call.say("，结账后即关闭。", ", and would be closed now."));
+        questions.append(
+            value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
+            value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
     // Whoever shares a room leaves it with all others, and wasn't asked where that is earlier than booked.
     for (const auto &other : call.store.rows(
              QStringLiteral(
@@ -118,11 +122,11 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
                  "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
                  "min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioRequest::listed(named))))
+                 .arg(accounts, FolioRequest::joinIds(named))))
         questions.append(value(other, "rmno").toString() + ' ' + value(other, "name").toString() +
                          (value(other, "day").toString().isEmpty()
-                              ? call.say(" 同时离店。", " leaves as well.")
-                              : call.say("（订至 %1）同时离店。", " leaves as well, and has booked until %1.")
+                              ? call.localized(" 同时离店。", " leaves as well.")
+                              : call.localized("（订至 %1）同时离店。", " leaves as well, and has booked until %1.")
                                     .arg(value(other, "day").toString())));
     return questions;
 }
@@ -142,15 +146,15 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
                    "in (" +
                        accounts + ')',
                    {sta});
-    leaveRooms(call, rooms.toString());
+    markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
-        chooseMain(call, account.toDouble());
+        chooseMainGuest(call, account.toDouble());
 }
 
 int settle(Call &call, const QString &lines)
 {
-    demandBalance(call, lines);
-    const auto number = nextSettlement(call);
+    requireZeroBalance(call, lines);
+    const auto number = nextSettlementNumber(call);
     call.store.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
                    {number});
     return number;
@@ -158,19 +162,19 @@ int settle(Call &call, const QString &lines)
 
 double checkOut(Call &call, const Account &, const QString &listed)
 {
-    const FolioRequest request{FolioRequest::ids(listed)};
-    const auto accounts = everybodyIn(call, request.accounts);
+    const FolioRequest request{FolioRequest::parseIds(listed)};
+    const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
         // A late charge, or the deposit of a reservation that was cancelled.
-        if (call.store.cell("select 1 from account where " + concerned(call, request)).toBool())
-            return settle(call, concerned(call, request));
+        if (call.store.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
+            return settle(call, affectedLinesSql(call, request));
         // Asked again, because the answer got lost?
         const auto known = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (known.toInt() > 0)
             return known.toDouble();
-        throw Refusal{call.say("客人不在店", "The guest is not in house")};
+        throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
     }
-    const auto number = settle(call, concerned(call, request));
+    const auto number = settle(call, affectedLinesSql(call, request));
     leave(call, accounts, "O", number);
     return number;
 }
@@ -179,21 +183,21 @@ double anticipatedCheckOut(Call &call, const AccountDto &asked)
 {
     const auto request = FolioRequest::of(asked);
     openLines(call, request.lines);
-    return settle(call, concerned(call, request));
+    return settle(call, affectedLinesSql(call, request));
 }
 
-void suspend(Call &call, const AccountDto &asked)
+void checkOutUnpaid(Call &call, const AccountDto &asked)
 {
-    const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
-    chargeLeaving(call, accounts);
+    const auto accounts = accountsOfSharers(call, FolioRequest::of(asked).accounts);
+    postChargesDueOnDeparture(call, accounts);
     leave(call, accounts, "S", 0);
 }
 
 QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
 {
-    demandGuarantee(call, stay);
-    const auto accounts = everybodyIn(call, {stay});
-    chargeLeaving(call, accounts);
+    requireGuarantee(call, stay);
+    const auto accounts = accountsOfSharers(call, {stay});
+    postChargesDueOnDeparture(call, accounts);
     return {{"accounts", accounts},
             {"balance", call.store.cell("select round(total(charge) - total(pay), 2) from account where "
                                         "coalesce(close_flag, '') = '' and accnt in (" +
@@ -205,7 +209,7 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
 {
     const auto bill = marketplaceBill(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
-        throw Refusal{call.say("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
+        throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
         post(call, {{"accnt", stay},
                     {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
@@ -222,7 +226,7 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
                    "where close_id = ?1 and ?1 > 0",
                    {number})
              .toBool())
-        throw Refusal{call.say("没有这次结账", "There is no such settlement")};
+        throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // Who has left since would owe again what another room has paid for them, or the other way round.
     for (const auto &gone : call.store.rows(
              "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
@@ -230,11 +234,11 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
              "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
              "a.modify_datetime))) group by m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
              {number}))
-        throw Refusal{
+        throw CallRejected{
             value(gone, "name").toString() +
             (value(gone, "sta") == QVariant("S")
-                 ? call.say(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
-                 : call.say(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
+                 ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
+                 : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                    {number});
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
@@ -243,16 +247,16 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
     // Somebody else may have one of their nights.
     for (const auto &stay :
          call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
-        comeBack(call, value(stay, "id").toDouble());
+        undoCheckOut(call, value(stay, "id").toDouble());
     call.store.run("delete from departure where close_id = ?", {number});
 }
 
 // A wrong line gets its opposite in the shift that is open now, and neither counts any more.
 void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
-    const auto number = nextSettlement(call);
-    for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
-        auto back = opposite(line);
+    const auto number = nextSettlementNumber(call);
+    for (const auto &line : openLines(call, FolioRequest::parseIds(lines.join(u',')))) {
+        auto back = reversedLine(line);
         back.genDate = back.createDatetime = QDateTime::currentDateTime();
         back.actFlag = "C";
         back.closeFlag = "C";
@@ -270,11 +274,11 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
 {
     const auto target = call.store.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
     if (target.isNew())
-        throw Refusal{call.say("对方账户不能入账", "Nothing can be posted to the other account")};
-    const auto number = nextSettlement(call);
-    for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
+        throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
+    const auto number = nextSettlementNumber(call);
+    for (const auto &line : openLines(call, FolioRequest::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
-            throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
+            throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         auto there = line;
         there.accnt = target.id;
         there.rmno = target.rmno;
@@ -282,9 +286,9 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
         there.transFlag = "FM";
         there.transAccnt = line.accnt;
         there.reason = reason;
-        there.taRemark = withRemark(line.taRemark, remark);
+        there.taRemark = appendRemark(line.taRemark, remark);
         add(call, there);
-        auto back = opposite(line);
+        auto back = reversedLine(line);
         back.actFlag = "LT";
         back.transFlag = "TO";
         back.transAccnt = target.id;
@@ -304,12 +308,12 @@ void splitAccount(Call &call, const AccountDto &asked)
     const auto line = openLines(call, {request.line.id}).first();
     // Asked again, or by somebody who saw another amount.
     if (line.charge != request.line.charge || line.pay != request.line.pay)
-        throw Refusal{call.say("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
+        throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
     const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
-    const auto part = request.part;
+    const auto part = request.splitAmount;
     if (part == Money(0) || (part < Money(0)) != (amount < Money(0)) ||
         std::abs(part.cents()) >= std::abs(amount.cents()))
-        throw Refusal{call.say("拆分金额应小于原金额", "The part must be smaller than the entry")};
+        throw CallRejected{call.localized("拆分金额应小于原金额", "The part must be smaller than the entry")};
     // The part is of the same day, shift and user, and whoever owes the line owes it already.
     auto other = line;
     (line.isPayment() ? other.pay : other.charge) = part;
@@ -318,7 +322,7 @@ void splitAccount(Call &call, const AccountDto &asked)
     other.splitFlag = "T";
     other.splitUser = call.session->userCode;
     other.splitCashier = call.session->shift;
-    const auto id = call.store.put("account", toMap(QVariant::fromValue(other)));
+    const auto id = call.store.upsert("account", toMap(QVariant::fromValue(other)));
     call.store.run("update account set create_user = ? where id = ?", {line.createUser, id});
     call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
                        .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
@@ -334,7 +338,7 @@ Methods settlementMethods()
         {"accountSubFacade.getCheckOutPromp", getCheckOutPromp},
         {"accountSubFacade.checkOut", checkOut},
         {"accountSubFacade.anticipatedCheckOut", anticipatedCheckOut},
-        {"accountSubFacade.addRoomChargeAndsuspend", suspend},
+        {"accountSubFacade.addRoomChargeAndsuspend", checkOutUnpaid},
         {"accountSubFacade.revocationCheckOut", revocationCheckOut},
         {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", marketplaceBill},
         {"fAccountSubFacade.updateCheckOutTaoBaoFace", marketplaceCheckOut},

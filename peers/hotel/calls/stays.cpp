@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-MasterBase roomOf(Call &call, double id)
+MasterBase mainStayOf(Call &call, double id)
 {
     auto main = call.store.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
@@ -17,37 +17,37 @@ MasterBase roomOf(Call &call, double id)
     return main;
 }
 
-void demandSale(Call &call, double id, const MasterBase &before)
+void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
-    const auto now = roomOf(call, id);
+    const auto now = mainStayOf(call, id);
     const bool isSold = before.rmtype == now.rmtype && before.ratecode == now.ratecode &&
                         before.channel == now.channel && before.mktactCode == now.mktactCode;
-    demandSale(call, now, now.rmtype, now.ratecode, now.arr, now.dep,
-               isSold ? Nights{before.arr.date(), before.dep.date()} : Nights());
+    requireSellableNights(call, now, now.rmtype, now.ratecode, now.arr, now.dep,
+                          isSold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
 // A room has one main guest, and none while it is out of use.
-void demandRoom(Call &call, double id)
+void requireFreeRoom(Call &call, double id)
 {
-    const auto stay = roomOf(call, id);
+    const auto stay = mainStayOf(call, id);
     if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
         return;
     const auto &room = stay.rmno;
-    demandKnown(call, room);
+    requireExistingRooms(call, room);
     const QVariantList others{room, stay.arr, stay.dep, stay.id.toDouble()};
     if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", others).toBool())
-        throw Refusal{room + call.say(" 房在这几天维修", " is out of order on these days")};
+        throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
                   "date('now', 'localtime') or date(dep) > date(?2))",
                   others)
             .toBool())
-        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
-    if (call.store.cell(QString(whoComes).arg("?1") + " and m.master_id <> ?4", others).toBool())
-        throw Refusal{room + call.say(" 房已留给预订客人", " is kept for a reservation")};
+        throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
+    if (call.store.cell(QString(arrivalConflictSql).arg("?1") + " and m.master_id <> ?4", others).toBool())
+        throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
-void chooseMain(Call &call, double id)
+void chooseMainGuest(Call &call, double id)
 {
     const auto room =
         call.store
@@ -83,10 +83,10 @@ void chooseMain(Call &call, double id)
     run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
         "?1");
     if (!sharesRate)
-        priceNights(call, main.toDouble());
+        setNightPrices(call, main.toDouble());
 }
 
-std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
+std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
 {
     const auto part = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
     FMasterDto stay;
@@ -97,7 +97,7 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
     part(stay.masterStalog);
     part(stay.masterSub);
     if (links)
-        stay.valueMap = notesOf(store, id);
+        stay.valueMap = staySummary(store, id);
     stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
     const auto others = [&](const char *condition, QList<FMasterDto> &list) {
@@ -120,7 +120,7 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
     return stay;
 }
 
-double keep(Call &call, FMasterDto stay, Num main)
+double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
     // What is on the folio only the folio changes.
@@ -141,26 +141,26 @@ double keep(Call &call, FMasterDto stay, Num main)
     if (!main.isSet())
         main = id;
     call.store.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
-    markHandled(call, stay.valueMap);
+    markPoliceRecordsDone(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
-        keep(call, sharer, id);
+        saveStay(call, sharer, id);
     return id.toDouble();
 }
 
-void comeBack(Call &call, double id)
+void undoCheckOut(Call &call, double id)
 {
-    chooseMain(call, id);
+    chooseMainGuest(call, id);
     // It may have been closed since.
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
                    "room_sta in ('O', 'S')",
                    {id});
-    demandRoom(call, id);
-    priceNights(call, id);
-    followRooms(call, id);
+    requireFreeRoom(call, id);
+    setNightPrices(call, id);
+    updateReservationDates(call, id);
 }
 
 // The reservation of a room, where it has no other one.
-static QVariant reservationOf(Call &call, double room)
+static QVariant reservationOfRoom(Call &call, double room)
 {
     return call.store.cell(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
@@ -168,9 +168,9 @@ static QVariant reservationOf(Call &call, double room)
         {room});
 }
 
-void tellReservation(Call &call, double room)
+void copyGuestToReservation(Call &call, double room)
 {
-    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOf(call, room)});
+    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOfRoom(call, room)});
     auto guest = call.store.first<MasterGuest>("id = ?", {room});
     if (!guest || !former || guest->name.isEmpty())
         return;
@@ -186,10 +186,11 @@ void tellReservation(Call &call, double room)
     call.store.save(*guest);
 }
 
-void moveIn(Call &call, double id)
+void checkInReserved(Call &call, double id)
 {
     // Whoever reserved without a room may have a message already.
-    call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'", {id, reservationOf(call, id)});
+    call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
+                   {id, reservationOfRoom(call, id)});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
     // Who had the room before and has left doesn't share it with who comes now.
     run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
@@ -201,19 +202,19 @@ void moveIn(Call &call, double id)
     run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
         "where id = ?1 and sta = 'R')))");
-    chooseMain(call, id);
-    demandRoom(call, id);
+    chooseMainGuest(call, id);
+    requireFreeRoom(call, id);
     if (isEarly)
-        priceNights(call, id);
+        setNightPrices(call, id);
 }
 
-void markHandled(Call &call, const QVariantMap &valueMap)
+void markPoliceRecordsDone(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
         call.store.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
-void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
+void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
     const auto id =
         call.store.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
@@ -254,10 +255,10 @@ void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
         "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id join market_activity a on a.code = "
         "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
         "r.type = 'RMFEE'");
-    showPrices(call.store);
+    updateDisplayedPrices(call.store);
 }
 
-void showPrices(Store &store)
+void updateDisplayedPrices(HotelDatabase &store)
 {
     const QString price("nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
     store.run("update rsv_src set " + price + "rsv_src.id");
@@ -271,7 +272,7 @@ void showPrices(Store &store)
               "master_base.id");
 }
 
-void followRooms(Call &call, double id)
+void updateReservationDates(Call &call, double id)
 {
     const auto reservation = call.store.cell("select rsv_id from master_base where id = ?", {id});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {reservation}); };
@@ -283,7 +284,7 @@ void followRooms(Call &call, double id)
         "= rsv_src.id and rmnum = 0");
     // Or who gives a room back would pay for another night.
     for (const auto &block : call.store.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
-        priceNights(call, value(block, "id").toDouble());
+        setNightPrices(call, value(block, "id").toDouble());
     run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
         "iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), datetime(cutoff_date, "
         "(julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), cutoff_date) from (select min(arr) "
@@ -295,7 +296,7 @@ void followRooms(Call &call, double id)
     run("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
         "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
         "where id = ?1 and rsv_id = id and rmnum = 1");
-    showPrices(call.store);
+    updateDisplayedPrices(call.store);
 }
 
 namespace {
@@ -321,7 +322,7 @@ constexpr const char *lists[] = {
 constexpr int unsettled = 9, groups = 10, registered = 12;
 
 // What a query record asks for, as conditions with their values.
-constexpr std::pair<const char *, const char *> questions[] = {
+constexpr std::pair<const char *, const char *> queryConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
     // Whoever has no name yet may be called "-".
@@ -347,10 +348,10 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
                        int kind, const TextOrNull &order)
 {
     if (kind < 1 || kind >= int(std::size(lists)))
-        throw Refusal{call.say("没有这个列表", "There is no such list")};
+        throw CallRejected{call.localized("没有这个列表", "There is no such list")};
     QStringList conditions{QString::fromLatin1(lists[kind])};
     QVariantList values;
-    for (const auto &[field, condition] : questions) {
+    for (const auto &[field, condition] : queryConditions) {
         const auto asked = value(query, field);
         if (asked.toString().isEmpty() || asked.toString() == "nan" || (kind == unsettled && !qstrcmp(field, "sta")))
             continue;
@@ -360,7 +361,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     // Text of the client's own, over tables with names that the two sides have agreed on.
     if (const auto asked = value(query, "filterSql1").toString(); !asked.isEmpty()) {
         QStringList ids{"0"};
-        for (const auto &stay : call.store.openRows(
+        for (const auto &stay : call.store.clientQueryRows(
                  "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + asked))
             ids << value(stay, "id").toString();
         conditions << "accnt in (" + ids.join(u',') + ')';
@@ -380,11 +381,12 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     answer.totalRows = call.store.cell("select count(*) " + from, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
-    answer.results = call.store.objects(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                            .arg(from, sorted)
-                                            .arg(pageSize > 0 ? pageSize : -1)
-                                            .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
-                                        values);
+    answer.results =
+        call.store.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
+                                          .arg(from, sorted)
+                                          .arg(pageSize > 0 ? pageSize : -1)
+                                          .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
+                                      values);
     // A group has a line of its own above those of its rooms, also of those without a number.
     if (kind == groups) {
         for (const auto &row : std::exchange(answer.results, {})) {
@@ -440,21 +442,22 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     base.bizDate = call.hotel.businessDate();
     stay.masterStalog.ciUser = call.session->userCode;
     stay.masterStalog.ciDatetime = QDateTime::currentDateTime();
-    const auto id = keep(call, stay);
-    demandRoom(call, id);
-    demandSale(call, id);
-    priceNights(call, id);
+    const auto id = saveStay(call, stay);
+    requireFreeRoom(call, id);
+    requireSellableNights(call, id);
+    setNightPrices(call, id);
     return stayOf(call.store, id);
 }
 
 // Rooms that are checked in together, in the order in which they are asked for.
-QVariantList quickLines(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
+QVariantList quickCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
-    return call.store.objects("select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
-                              "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
-                              "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
-                              "instr(?1, ',' || m.id || ',') order by instr(?1, ',' || m.id || ',')",
-                              {',' + ids.join(',') + ','});
+    return call.store.rowsWithFieldNames(
+        "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
+        "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
+        "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
+        "instr(?1, ',' || m.id || ',') order by instr(?1, ',' || m.id || ',')",
+        {',' + ids.join(',') + ','});
 }
 
 // Walk-ins of the room board, one a room.
@@ -463,7 +466,7 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
     QStringList ids;
     for (const auto &stay : stays)
         ids << saveWalkIn(call, group, hotel, toRecord<FMasterDto>(stay))->masterBase.id.toString();
-    return quickLines(call, group, hotel, ids);
+    return quickCheckInRooms(call, group, hotel, ids);
 }
 
 // What the hotel knows of guests whom the police have registered: their records, rooms and cards.
@@ -476,20 +479,20 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
                        "police_guest where id_no = ?1 and rmno = ?2)",
                        key);
         auto row = toMap(guest);
-        row.insert(
-            call.store
-                .objects("select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
-                         "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
-                         "has_master_id, coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
-                         "from police_guest p "
-                         "left join room_no r on r.code = p.rmno "
-                         "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
-                         "left join member b on b.id_no = p.id_no "
-                         "left join member_card c on c.member_id = b.id and c.sta = 'I' "
-                         "where p.id_no = ?1 and p.rmno = ?2",
-                         key)
-                .first()
-                .toMap());
+        row.insert(call.store
+                       .rowsWithFieldNames(
+                           "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
+                           "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
+                           "has_master_id, coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
+                           "from police_guest p "
+                           "left join room_no r on r.code = p.rmno "
+                           "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
+                           "left join member b on b.id_no = p.id_no "
+                           "left join member_card c on c.member_id = b.id and c.sta = 'I' "
+                           "where p.id_no = ?1 and p.rmno = ?2",
+                           key)
+                       .first()
+                       .toMap());
         known << QVariant::fromValue(toRecord<PoliceGuestLog>(row));
     }
     return known;
@@ -500,15 +503,15 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const auto &base = stay.masterBase;
     const auto before = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
     if (!before)
-        throw Refusal{call.say("没有这个客人", "There is no such stay")};
-    const auto room = roomOf(call, base.id.toDouble());
-    const auto id = keep(call, stay);
+        throw CallRejected{call.localized("没有这个客人", "There is no such stay")};
+    const auto room = mainStayOf(call, base.id.toDouble());
+    const auto id = saveStay(call, stay);
     const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
     if (moved) {
-        demandRoom(call, id);
-        leaveRooms(call, before->rmno);
+        requireFreeRoom(call, id);
+        markRoomsVacated(call, before->rmno);
     }
-    priceNights(call, id, stay.stayRsvRate);
+    setNightPrices(call, id, stay.stayRsvRate);
     // Nights that are over keep their price.
     const bool isOwnPrice = base.realRate != base.negoRate && base.realRate != before->realRate;
     if (isOwnPrice && !base.isDayuse() &&
@@ -517,12 +520,13 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
                   "rsv_src_id = ?",
                   {room.id.toDouble()})
             .toBool())
-        throw Refusal{call.say("已没有可改价的房晚：请先续住，或在账务中调整差额",
-                               "No night is left for another rate: extend the stay, or post the difference to the "
-                               "folio")};
-    demandSale(call, id, room);
-    followRooms(call, id);
-    tellReservation(call, id);
+        throw CallRejected{
+            call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
+                           "No night is left for another rate: extend the stay, or post the difference to the "
+                           "folio")};
+    requireSellableNights(call, id, room);
+    updateReservationDates(call, id);
+    copyGuestToReservation(call, id);
     auto saved = stayOf(call.store, id);
     saved->valueMap["rmnoChanged"] = moved;
     return saved;
@@ -531,7 +535,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
 // House accounts have no room.
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
-    return stayOf(call.store, keep(call, account));
+    return stayOf(call.store, saveStay(call, account));
 }
 
 // Reserved stays that have a room move in. Answers their reservation, whose deposit may go with them.
@@ -539,7 +543,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
                                   const QStringList &ids)
 {
     for (const auto &id : ids)
-        moveIn(call, id.toDouble());
+        checkInReserved(call, id.toDouble());
     return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
@@ -552,15 +556,16 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
                   "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
                   {id})
             .toBool())
-        throw Refusal{call.say("账户中已有账目，请先冲账，或为宾客结账离店",
-                               "There are postings on the folio already: reverse them, or check the guest out")};
+        throw CallRejected{
+            call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
+                           "There are postings on the folio already: reverse them, or check the guest out")};
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
                    {id, back});
-    leaveRooms(call, roomOf(call, id).rmno);
-    chooseMain(call, id);
-    priceNights(call, id);
-    followRooms(call, id);
+    markRoomsVacated(call, mainStayOf(call, id).rmno);
+    chooseMainGuest(call, id);
+    setNightPrices(call, id);
+    updateReservationDates(call, id);
     return stayOf(call.store, id);
 }
 
@@ -572,7 +577,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
     run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
-    comeBack(call, room);
+    undoCheckOut(call, room);
     return stayOf(call.store, id);
 }
 
@@ -580,13 +585,13 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
     call.store.run("update master_base set sta = 'D' where id = ?", {id});
-    chooseMain(call, id);
-    const auto main = roomOf(call, id).id.toDouble();
+    chooseMainGuest(call, id);
+    const auto main = mainStayOf(call, id).id.toDouble();
     if (main == id)
-        throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
+        throw CallRejected{call.localized("房间里没有其他客人", "Nobody else is in the room")};
     moveFolio(call, id, main);
-    followRooms(call, main);
-    tellReservation(call, main);
+    updateReservationDates(call, main);
+    copyGuestToReservation(call, main);
     return stayOf(call.store, main);
 }
 
@@ -597,7 +602,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
         {"lm",
-         call.store.objects(
+         call.store.rowsWithFieldNames(
              "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
              "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
              "(sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), found as "
@@ -611,8 +616,8 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') "
              "as is_secret from found where place >= 0 order by has_left, place, sta, rmno, "
              "(select id <> master_id from master_base where id = accnt) limit 20", // a room's main guest first
-             {text, call.say("在住", "In house"), call.say("预订", "Reserved"), call.say("已离店", "Checked out"),
-              call.say("未到店", "No-show")})}};
+             {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
+              call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
 }
 
 } // namespace
@@ -631,7 +636,7 @@ Methods stayMethods()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.quickCheckIn", quickCheckIn},
-        {"fMasterFacadeService.listDetailResrvListDtoForMasterQuick", quickLines},
+        {"fMasterFacadeService.listDetailResrvListDtoForMasterQuick", quickCheckInRooms},
         {"fMasterFacadeService.listMasterGuestByPolice", listMasterGuestByPolice},
         {"fMasterFacadeService.updateMaster", updateMaster},
         {"fMasterFacadeService.saveHMaster", saveHMaster},
@@ -666,7 +671,7 @@ Methods stayMethods()
              for (const auto &night : nights)
                  call.store.run("update rsv_rate set real_rate = ? where id = ?",
                                 {value(night, "realRate"), value(night, "id")});
-             showPrices(call.store);
+             updateDisplayedPrices(call.store);
          }},
         {"superSystemFacadeService.findSearchCondition", findSearchCondition},
     };

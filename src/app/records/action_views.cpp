@@ -1,8 +1,8 @@
 #include "app/records/action_views.h"
 
-#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -37,12 +37,12 @@ protected:
 
 // What ended in a window of its own gives the keyboard back to the button that began it, and another Enter may be on
 // its way.
-static void restWhenDone(ActionList *actions, QWidget *view)
+static void parkFocusWhenDone(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::done, view, [view] {
-        auto *place = OCContainer::around(view);
+        auto *place = OCContainer::containerOf(view);
         if (auto *pressed = view->window()->focusWidget(); place && view->isAncestorOf(pressed))
-            place->restOn(pressed);
+            place->parkFocusOn(pressed);
     });
 }
 
@@ -52,9 +52,9 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
-    const auto &faces = actions->faces();
+    const auto &faces = actions->entries();
     const bool hasRare =
-        std::any_of(faces.begin(), faces.end(), [](const ActionList::Face &face) { return face.rare; });
+        std::any_of(faces.begin(), faces.end(), [](const ActionList::Entry &face) { return face.isInMoreMenu; });
     auto *rare = hasRare ? new CalloutPanel("more", this) : nullptr;
     auto *rareGrid = hasRare ? new QGridLayout(rare->content()) : nullptr;
     const auto addButton = [this, columns](const QString &caption) {
@@ -72,21 +72,22 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < faces.size(); ++i) {
         const auto &face = faces[i];
         const auto keys = withAlt(face.keys);
-        QPushButton *button =
-            face.rare ? rare->choice(face.caption, [actions, i] { actions->press(i); }) : addButton(face.caption);
+        QPushButton *button = face.isInMoreMenu
+                                  ? rare->makeActionButton(face.caption, [actions, i] { actions->trigger(i); })
+                                  : addButton(face.caption);
         if (face.icon)
             button->setIcon(icon(face.icon));
-        if (!face.rare)
-            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
-        if (!keys.isEmpty() && face.rare)
-            shortcut(this, keys, [actions, i] { actions->press(i); });
+        if (!face.isInMoreMenu)
+            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->trigger(i); });
+        if (!keys.isEmpty() && face.isInMoreMenu)
+            bindShortcut(this, keys, [actions, i] { actions->trigger(i); });
         else if (!keys.isEmpty())
-            shortcut(button, keys);
+            bindShortcut(button, keys);
         followLanguage(button, [button, keys] {
             button->setToolTip(
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
-        daily += !face.rare;
+        daily += !face.isInMoreMenu;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
@@ -99,7 +100,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         for (int i = 0; i < buttons.size(); ++i) {
             const bool shown = actions->state(i).shown;
             // Hidden ones leave no gap, unless all have their places.
-            if (actions->faces()[i].rare) {
+            if (actions->entries()[i].isInMoreMenu) {
                 if (shown)
                     rareGrid->addWidget(buttons[i], rarePlace / rareColumns, rarePlace % rareColumns);
                 rarePlace += shown;
@@ -113,7 +114,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::refreshed, this, show);
-    restWhenDone(actions, this);
+    parkFocusWhenDone(actions, this);
     actions->refresh();
     if (hasRare) { // last, also for Tab
         auto *more = addButton("more");
@@ -129,48 +130,48 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     : QFrame(parent)
     , actions(actions)
 {
-    for (int i = 0; i < actions->faces().size(); ++i) {
-        const auto &face = actions->faces()[i];
-        auto *tile = face.form ? face.form() : new Tile;
+    for (int i = 0; i < actions->entries().size(); ++i) {
+        const auto &face = actions->entries()[i];
+        auto *tile = face.makeForm ? face.makeForm() : new Tile;
         tile->setFace(face.caption, face.icon ? icon(face.icon) : QIcon(), face.keys);
-        tile->wide = face.wide;
+        tile->wide = face.isWide;
         tile->autoOpen = false;
-        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->press(i); });
+        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->trigger(i); });
         tiles << tile;
     }
     auto *layout = new TileLayout(tiles);
-    layout->column = columns;
+    layout->columns = columns;
     setLayout(layout);
     // By its short key another one would open behind the form that is there.
-    connect(actions, &ActionList::formAsked, this, [this](int action) {
+    connect(actions, &ActionList::formRequested, this, [this](int action) {
         if (tiles[action]->appOpened())
             return;
-        Draft::leave(this, {this, [this, action] {
-                                closeTiles();
-                                tiles[action]->openApp();
-                            }});
+        UnsavedChanges::confirmLeave(this, {this, [this, action] {
+                                                closeTiles();
+                                                tiles[action]->openApp();
+                                            }});
     });
     connect(actions, &ActionList::refreshed, this, [this] {
         const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
         const auto *focus = window()->focusWidget();
         for (int i = 0; i < tiles.size(); ++i) {
             if (!isUsable(i)) {
-                if (auto *place = tiles[i]->isAncestorOf(focus) ? OCContainer::around(this) : nullptr)
-                    place->rest();
+                if (auto *place = tiles[i]->isAncestorOf(focus) ? OCContainer::containerOf(this) : nullptr)
+                    place->parkFocus();
                 tiles[i]->closeApp();
             }
             tiles[i]->setVisible(this->actions->state(i).shown);
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    restWhenDone(actions, this);
+    parkFocusWhenDone(actions, this);
     actions->refresh();
 }
 
 Tile *ActionBoard::tile(const QString &caption) const
 {
     for (int i = 0; i < tiles.size(); ++i)
-        if (actions->faces()[i].caption == caption)
+        if (actions->entries()[i].caption == caption)
             return tiles[i];
     return nullptr;
 }

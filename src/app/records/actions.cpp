@@ -2,82 +2,82 @@
 
 #include "base/text/language.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/passing_note.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/toast.h"
 
 void ActionList::refresh()
 {
-    states = computed();
+    states = computeStates();
     Q_EMIT refreshed();
 }
 
-void ActionList::press(int action)
+void ActionList::trigger(int action)
 {
     refresh();
     if (state(action) == ActionState())
         start(action);
     else
-        TypedAhead::refuseAction(Language::text(allFaces[action].caption));
+        TypeAhead::rejectAction(Language::text(allEntries[action].caption));
 }
 
 void ActionList::run(const QString &caption)
 {
-    for (int i = 0; i < allFaces.size(); ++i)
-        if (allFaces[i].caption == caption)
-            press(i);
+    for (int i = 0; i < allEntries.size(); ++i)
+        if (allEntries[i].caption == caption)
+            trigger(i);
 }
 
-void ActionList::askAbout(Grid *grid) { grids << grid; }
+void ActionList::showSelectionInQuestions(Grid *grid) { grids << grid; }
 
-QString ActionList::named(const QString &question, QStringList names) const
+QString ActionList::questionWithNames(const QString &question, QStringList names) const
 {
     for (const auto &grid : grids)
         if (names.isEmpty() && grid && grid->isVisible())
             names = grid->namesOf(grid->selectedItems());
-    return TheAlert::about(Language::text(question), names);
+    return TheAlert::questionWithNames(Language::text(question), names);
 }
 
 void ActionList::check(const Checks &checks, const std::function<void()> &passed)
 {
-    const Done asked(this, [this, question = checks.question, passed] {
+    const CompletionHandler asked(this, [this, question = checks.question, passed] {
         if (question.isEmpty())
             passed();
         else
-            TheAlert::ask(Language::text(question), {this, passed});
+            TheAlert::confirm(Language::text(question), {this, passed});
     });
-    const Done permitted(this, [=] {
-        if (!checks.refusal.isEmpty())
-            TheAlert::show(Language::text(checks.refusal));
-        else if (checks.first)
-            checks.first(asked);
+    const CompletionHandler permitted(this, [=] {
+        if (!checks.refusalReason.isEmpty())
+            TheAlert::show(Language::text(checks.refusalReason));
+        else if (checks.prepare)
+            checks.prepare(asked);
         else
             asked();
     });
-    if (checks.right.isEmpty())
+    if (checks.permission.isEmpty())
         permitted();
-    else if (checks.grantable)
-        CheckUserAuth::check(checks.right, checks.concerning, permitted);
-    else if (UserManager::checkAuthAndAlert(checks.right))
+    else if (checks.allowsSupervisorOverride)
+        CheckUserAuth::check(checks.permission, checks.affectedRecords, permitted);
+    else if (UserManager::checkAuthAndAlert(checks.permission))
         permitted();
 }
 
-void ActionList::finished(int action, const QString &success)
+void ActionList::handleSuccess(int action, const QString &success)
 {
-    const OnBehalf over(nullptr); // what reads again isn't part of it
+    const ActionScope over(nullptr); // what reads again isn't part of it
     if (!success.isEmpty())
-        sayInPassing(Language::text(success));
-    Q_EMIT done(allFaces[action].caption);
+        showToast(Language::text(success));
+    Q_EMIT done(allEntries[action].caption);
 }
 
-void ActionList::doubt(int action)
+void ActionList::reportUnknownOutcome(int action)
 {
-    isInDoubt = true;
-    Q_EMIT done(allFaces[action].caption);
-    isInDoubt = false;
-    Q_EMIT doubted();
+    isOutcomeUnknown = true;
+    Q_EMIT done(allEntries[action].caption);
+    isOutcomeUnknown = false;
+    Q_EMIT outcomeUnknown();
 }
 
-void ActionList::failed(int action, const Fault &fault)
+void ActionList::handleFailure(int action, const Fault &fault)
 {
-    tellFault(fault, {this, [this, action] { doubt(action); }});
+    showFault(fault, {this, [this, action] { reportUnknownOutcome(action); }});
 }

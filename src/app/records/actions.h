@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/rights.h"
-#include "ui/panels/done.h"
+#include "ui/panels/completion_handler.h"
 
 #include <QKeySequence>
 
@@ -16,7 +16,7 @@ class ActionText
 public:
     ActionText() {}
     ActionText(const char *key)
-        : isForAll(key && *key)
+        : isConstant(key && *key)
         , make([key](const Context &) { return QString::fromLatin1(key); })
     {}
     template <class F>
@@ -24,7 +24,7 @@ public:
         : make(std::move(make))
     {}
     QString operator()(const Context &context) const { return make ? make(context) : QString(); }
-    bool isForAll = false; // the same for each context
+    bool isConstant = false; // the same for each context
 
 private:
     std::function<QString(const Context &)> make;
@@ -39,7 +39,7 @@ private:
 //          .works = [](const Chosen &c) { return c.stays.size() == 1; },
 //          .right = "recept!fit!ci!cxl",
 //          .question = "sure_cancel_checkin",
-//          .call = [](const Chosen &c, const Done &done) {
+//          .call = [](const Chosen &c, const CompletionHandler &done) {
 //              FMasterFacadeService::cancelCheckIn({}, idOf(c.stays[0]), false, done); }}};
 //
 //     auto *list = new Actions<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
@@ -58,20 +58,20 @@ struct Action
     const char *caption; // names the action, too
     const char *icon = nullptr;
     QKeySequence keys{}; // a single letter goes with Alt
-    Rule shows{};        // always, without a rule
-    Rule works{};
-    bool inHistory = false; // also where the context says that it is `history`, which nothing may change
-    Text right{};           // all of these comma-separated ones
-    bool grantable = false; // a supervisor may let it through for this once
-    std::function<CheckUserAuth::Concerning(const Context &)> concerning{}; // what is recorded with the grant
-    Text refusal{};                                                         // why it can't be done, or nothing
-    std::function<void(const Context &, const Done &goOn)> first{};         // what has to be settled before
+    Rule isShown{};      // always, without a rule
+    Rule isEnabled{};
+    bool isEnabledInHistory = false;       // also where the context says that it is `history`, which nothing may change
+    Text permission{};                     // all of these comma-separated ones
+    bool allowsSupervisorOverride = false; // a supervisor may let it through for this once
+    std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // what is recorded with the grant
+    Text refusalReason{};                                                          // why it can't be done, or nothing
+    std::function<void(const Context &, const CompletionHandler &goOn)> prepare{}; // what has to be settled before
     Text question{}; // one for all has the context's names() below it, or those of the selected rows
-    std::function<void(const Context &, const Done &done)> call{};
-    Text success{};                 // is said in passing after the call
-    std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
-    bool wide = false;              // a tile of double width
-    bool rare = false;              // on a bar, behind "More"; the others keep their places then
+    std::function<void(const Context &, const CompletionHandler &done)> call{};
+    Text successMessage{};              // is said in passing after the call
+    std::function<Tile *()> makeForm{}; // on a board, a tile that opens in place of the call
+    bool isWide = false;                // a tile of double width
+    bool isInMoreMenu = false;          // on a bar, behind "More"; the others keep their places then
 };
 
 struct ActionState
@@ -83,15 +83,15 @@ struct ActionState
 template <class Context>
 ActionState stateOf(const Action<Context> &action, const Context &context)
 {
-    bool enabled = !action.works || action.works(context);
+    bool enabled = !action.isEnabled || action.isEnabled(context);
     if constexpr (requires { context.history; })
-        enabled &= action.inHistory || !context.history;
-    return {!action.shows || action.shows(context), enabled};
+        enabled &= action.isEnabledInHistory || !context.history;
+    return {!action.isShown || action.isShown(context), enabled};
 }
 
 // The actions that can be pressed there, for tests of a table.
 template <class Context>
-QStringList usable(const QList<Action<Context>> &actions, const Context &context)
+QStringList enabledActions(const QList<Action<Context>> &actions, const Context &context)
 {
     QStringList captions;
     for (const auto &action : actions)
@@ -106,60 +106,60 @@ class ActionList : public QObject
     Q_OBJECT
 
 public:
-    struct Face
+    struct Entry
     {
         QString caption;
         const char *icon;
         QKeySequence keys;
-        std::function<Tile *()> form;
-        bool wide, rare;
+        std::function<Tile *()> makeForm;
+        bool isWide, isInMoreMenu;
     };
-    const QList<Face> &faces() const { return allFaces; }
+    const QList<Entry> &entries() const { return allEntries; }
     ActionState state(int action) const { return states.value(action); }
 
     // Works out all states together, after a change of what they depend on.
     void refresh();
     // The actions act on what is selected there; Enter and a double click run the named one. A list is loaded again
     // after what succeeded (app/records/list_actions.h).
-    void actOn(Grid *grid, const char *picked = nullptr);
+    void bindToSelection(Grid *grid, const char *picked = nullptr);
     // The grid's selected rows are named below what is asked.
-    void askAbout(Grid *grid);
-    void actOn(ListView *list, const char *picked = nullptr);
-    void press(int action);
+    void showSelectionInQuestions(Grid *grid);
+    void bindToSelection(ListView *list, const char *picked = nullptr);
+    void trigger(int action);
     void run(const QString &caption);
 
 Q_SIGNALS:
     void refreshed();
     // The checks are passed, and the action's tile may open.
-    void formAsked(int action);
+    void formRequested(int action);
     // The call succeeded, or may have, or was refused: what is shown may be out of date.
     void done(const QString &caption);
     // The call didn't succeed for sure, for what isn't read again after each call that did.
-    void doubted();
+    void outcomeUnknown();
 
 protected:
     using QObject::QObject;
     struct Checks
     {
-        QString right;
-        bool grantable;
-        CheckUserAuth::Concerning concerning;
-        QString refusal;
-        std::function<void(const Done &goOn)> first;
+        QString permission;
+        bool allowsSupervisorOverride;
+        CheckUserAuth::AffectedRecords affectedRecords;
+        QString refusalReason;
+        std::function<void(const CompletionHandler &goOn)> prepare;
         QString question;
     };
-    virtual QList<ActionState> computed() const = 0;
+    virtual QList<ActionState> computeStates() const = 0;
     virtual void start(int action) = 0;
     void check(const Checks &checks, const std::function<void()> &passed);
-    void finished(int action, const QString &success);
-    void failed(int action, const Fault &fault);
-    void doubt(int action);
-    QString named(const QString &question, QStringList names) const;
+    void handleSuccess(int action, const QString &success);
+    void handleFailure(int action, const Fault &fault);
+    void reportUnknownOutcome(int action);
+    QString questionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> grids;
-    QList<Face> allFaces;
+    QList<Entry> allEntries;
     QList<ActionState> states;
-    bool isInDoubt = false; // while done() tells of what may not have succeeded
+    bool isOutcomeUnknown = false; // while done() tells of what may not have succeeded
 };
 
 template <class Context>
@@ -172,12 +172,12 @@ public:
         , context(std::move(context))
     {
         for (const auto &action : actions)
-            allFaces.append(
-                {QString::fromLatin1(action.caption), action.icon, action.keys, action.form, action.wide, action.rare});
+            allEntries.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.makeForm,
+                               action.isWide, action.isInMoreMenu});
     }
 
 protected:
-    QList<ActionState> computed() const override
+    QList<ActionState> computeStates() const override
     {
         const auto now = context();
         QList<ActionState> states;
@@ -191,27 +191,28 @@ protected:
     {
         const auto &action = actions[number];
         const auto now = context();
-        std::function<void(const Done &)> first;
-        if (action.first)
-            first = [&action, now](const Done &goOn) { action.first(now, goOn); };
+        std::function<void(const CompletionHandler &)> first;
+        if (action.prepare)
+            first = [&action, now](const CompletionHandler &goOn) { action.prepare(now, goOn); };
         auto question = action.question(now);
-        if (action.question.isForAll) {
+        if (action.question.isConstant) {
             if constexpr (requires { now.names(); })
-                question = named(question, now.names());
+                question = questionWithNames(question, now.names());
             else
-                question = named(question, {});
+                question = questionWithNames(question, {});
         }
-        check({action.right(now), action.grantable,
-               action.concerning ? action.concerning(now) : CheckUserAuth::Concerning(), action.refusal(now),
-               std::move(first), question},
+        check({action.permission(now), action.allowsSupervisorOverride,
+               action.affectedRecords ? action.affectedRecords(now) : CheckUserAuth::AffectedRecords(),
+               action.refusalReason(now), std::move(first), question},
               [this, &action, now, number] {
-                  if (action.form)
-                      Q_EMIT formAsked(number);
+                  if (action.makeForm)
+                      Q_EMIT formRequested(number);
                   else if (action.call) {
-                      const Done done(
-                          this, [this, number, success = action.success(now)] { finished(number, success); },
-                          [this, number](const Fault &fault) { failed(number, fault); });
-                      const OnBehalf sent(done.failed());
+                      const CompletionHandler done(
+                          this,
+                          [this, number, success = action.successMessage(now)] { handleSuccess(number, success); },
+                          [this, number](const Fault &fault) { handleFailure(number, fault); });
+                      const ActionScope sent(done.failed());
                       action.call(now, done);
                   }
               });

@@ -1,25 +1,26 @@
 #include "app/records/list_actions.h"
 
 // What is done by these adds a row, which somebody goes on with.
-static const QSet<QString> adds{"add_label", "invoice_new"};
+static const QSet<QString> addingActions{"add_label", "invoice_new"};
 
-void ActionList::actOn(Grid *grid, const char *picked)
+void ActionList::bindToSelection(Grid *grid, const char *picked)
 {
-    askAbout(grid);
+    showSelectionInQuestions(grid);
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
     if (picked)
         connect(grid, &Grid::picked, this, [this, picked] { run(picked); });
     connect(this, &ActionList::done, grid, [grid] {
-        if (auto *place = grid->hasFocus() ? OCContainer::around(grid) : nullptr)
-            place->restOn(grid);
+        if (auto *place = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
+            place->parkFocusOn(grid);
     });
 }
 
-void ActionList::actOn(ListView *list, const char *picked)
+void ActionList::bindToSelection(ListView *list, const char *picked)
 {
-    actOn(list->grid, picked);
-    connect(this, &ActionList::done, list,
-            [this, list](const QString &caption) { list->followChange(!isInDoubt, adds.contains(caption)); });
+    bindToSelection(list->grid, picked);
+    connect(this, &ActionList::done, list, [this, list](const QString &caption) {
+        list->reloadAfterChange(!isOutcomeUnknown, addingActions.contains(caption));
+    });
 }
 
 // GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.

@@ -15,7 +15,8 @@
 //                                      {.caption = "modify_label",
 //                                       .icon = "edit",
 //                                       .works = &QVariant::isValid,
-//                                       .call = [this](const QVariant &row, const Done &done) { edit(row, done); }},
+//                                       .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row,
+//                                       done); }},
 //                                      quitAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
@@ -40,7 +41,7 @@ public:
                 return list->selected();
         })
     {
-        this->actOn(list, picked);
+        this->bindToSelection(list, picked);
     }
 };
 
@@ -48,7 +49,7 @@ public:
 template <class Context = QVariant>
 Action<Context> quitAction(const char *caption = "quit")
 {
-    return {.caption = caption, .icon = "back", .call = [](const Context &, const Done &) {
+    return {.caption = caption, .icon = "back", .call = [](const Context &, const CompletionHandler &) {
                 Views::openClient(StaticConst::CLIENT_HOME);
             }};
 }

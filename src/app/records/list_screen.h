@@ -23,7 +23,7 @@ class ListScreen : public HistroyClient
 public:
     ListScreen(ListView::Table rows, const QList<Action<Context>> &table, const char *picked = nullptr)
     {
-        rows.opensLoaded = true;
+        rows.loadsWhenOpened = true;
         list = new ListView(rows);
         actions = new ListActions<Context>(list, table, picked);
         setRefreshEnable(true);

@@ -6,17 +6,17 @@
 
 #include <QScrollArea>
 
-QString madeBy(const QVariant &record) { return toRecord<OperationInfo>(record).created(); }
+QString createdByText(const QVariant &record) { return toRecord<OperationInfo>(record).createdText(); }
 
-QString changedBy(const QVariant &record) { return toRecord<OperationInfo>(record).modified(); }
+QString modifiedByText(const QVariant &record) { return toRecord<OperationInfo>(record).modifiedText(); }
 
-QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part)
+QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part)
 {
     const auto who = part.isEmpty() ? record : value(record, part);
     if (!value(who, "createUser").isValid())
         return {};
-    return {{part, "create_colon", new ElidedLabel, {.text = madeBy}},
-            {part, "modify_colon", new ElidedLabel, {.text = changedBy}}};
+    return {{part, "create_colon", new ElidedLabel, {.text = createdByText}},
+            {part, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
 }
 
 QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine)
@@ -29,6 +29,6 @@ QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALin
             setLook(button, "primary");
             button->setIcon(icon("save", Theme::OnAccent));
         }
-    Column{noMargin, {fitting(form), 1}, bar, {stretch, 0}}.attachTo(page);
+    Column{noMargin, {makeFittingScrollArea(form), 1}, bar, {stretch, 0}}.attachTo(page);
     return page;
 }

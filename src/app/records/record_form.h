@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/records/list_actions.h"
-#include "ui/forms/draft.h"
-#include "ui/forms/stored.h"
+#include "ui/forms/record_store.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
 
@@ -19,9 +19,9 @@
 QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine);
 // Who made a record and who changed it last, as the text of a label, and both as lines of its form. The part is the one
 // that says so, such as "masterBase"; there are none for a record that doesn't.
-QString madeBy(const QVariant &record);
-QString changedBy(const QVariant &record);
-QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part = {});
+QString createdByText(const QVariant &record);
+QString modifiedByText(const QVariant &record);
+QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part = {});
 
 // A record that is read until somebody adds or changes one: then Save and Cancel take the place of its other actions,
 // and who leaves the screen is asked about what was typed. Most stand beside a list, show the record of its selected
@@ -46,31 +46,32 @@ public:
     struct Table
     {
         QList<FormField> fields;
-        std::function<T()> fresh{}; // what a new record begins with; without it none can be added
-        ActionText<T> addRight{}, editRight{};
-        std::function<bool(const T &)> mayEdit{}; // of the records that are saved; all, without it
+        std::function<T()> newRecord{}; // what a new record begins with; without it none can be added
+        ActionText<T> addPermission{}, editPermission{};
+        std::function<bool(const T &)> canEdit{}; // of the records that are saved; all, without it
         QList<Action<T>> actions{};               // beside those to add and to modify
-        Stored<T> stored;                         // its key is what the list tells its rows by
+        RecordStore<T> stored;                    // its key is what the list tells its rows by
         // The record of a row of the list, where that isn't found by its key.
-        std::function<void(const QVariant &row, const Reply<std::optional<T>> &found)> load{};
-        std::function<void()> read{}; // shows what is stored, for a form without a list
-        const char *historyPart = ""; // of the record, which says who made it
+        std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
+        std::function<void()> showStored{}; // shows what is stored, for a form without a list
+        const char *operationInfoPart = ""; // of the record, which says who made it
     };
     RecordForm(QObject *owner, const Table &table)
-        : Actions<T>(owner, withOwn(this, table), [this] { return awaited.isActive() ? T() : record; })
-        , fields(new FieldTable(this, table.fields + madeAndChanged(QVariant::fromValue(T()), table.historyPart)))
+        : Actions<T>(owner, withStandardActions(this, table), [this] { return loadTimer.isActive() ? T() : record; })
+        , fields(new FieldTable(this, table.fields +
+                                          createdAndModifiedFields(QVariant::fromValue(T()), table.operationInfoPart)))
         , table(table)
     {
-        new Draft(this, {.isTyped = [this] { return editing && fields->isTyped(); },
-                         .giveUp = [this] { read(); },
-                         .save =
-                             [this](const Reply<> &saved) {
-                                 goOn = saved;
-                                 this->run("save");
-                             }});
-        awaited.setSingleShot(true);
-        awaited.setInterval(300);
-        this->connect(&awaited, &QTimer::timeout, this, [this] {
+        new UnsavedChanges(this, {.isModified = [this] { return editing && fields->isModified(); },
+                                  .discard = [this] { discardEdits(); },
+                                  .save =
+                                      [this](const Callback<> &saved) {
+                                          afterSave = saved;
+                                          this->run("save");
+                                      }});
+        loadTimer.setSingleShot(true);
+        loadTimer.setInterval(300);
+        this->connect(&loadTimer, &QTimer::timeout, this, [this] {
             record = T();
             fields->show(record);
             this->refresh();
@@ -79,28 +80,28 @@ public:
     }
 
     // What succeeds loads the list again.
-    void showSelectedOf(ListView *list)
+    void bindToList(ListView *list)
     {
         this->list = list;
         auto *grid = list->grid;
-        rest = grid;
-        this->askAbout(grid);
-        table.read = [this, grid] {
+        focusWhenNotEditing = grid;
+        this->showSelectionInQuestions(grid);
+        table.showStored = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
             if (!row.isValid())
                 return;
-            awaited.start();
+            loadTimer.start();
             load(row, {this, latest([this](const std::optional<T> &found) {
                            if (found)
                                show(*found);
                            else
-                               TheAlert::show(Language::text(table.stored.gone));
+                               TheAlert::show(Language::text(table.stored.deletedError));
                        })});
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
             if (!editing)
-                table.read();
+                table.showStored();
         });
         this->connect(list, &ListView::filled, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
@@ -111,80 +112,81 @@ public:
                 grid->selectRow(0);
         });
         this->connect(this, &ActionList::refreshed, list, [this, list] { list->setEnabled(!editing); });
-        this->connect(this, &ActionList::done, list, [list] { list->followChange(); });
+        this->connect(this, &ActionList::done, list, [list] { list->reloadAfterChange(); });
     }
 
     FieldTable *const fields;
-    const T &shown() const { return record; }
+    const T &shownRecord() const { return record; }
     bool isEdited() const { return editing; }
     QWidget *page(int pairsALine = 2) { return recordPage(fields, this, pairsALine); }
 
     void show(const T &now) { show(now, false); }
     void edit(const T &from)
     {
-        if (!rest)
-            rest = QApplication::focusWidget();
+        if (!focusWhenNotEditing)
+            focusWhenNotEditing = QApplication::focusWidget();
         show(from, true);
         fields->focusFirst();
     }
     // As the hotel has it: what was typed is given up.
-    void read() { table.read ? table.read() : show(record); }
+    void discardEdits() { table.showStored ? table.showStored() : show(record); }
     // With its list. Nothing is typed, or the user was asked.
     void reload()
     {
         if (editing)
-            read();
+            discardEdits();
         list->reload();
     }
 
 private:
     bool isNew(const T &record) const { return table.stored.isNew(record); }
 
-    void load(const QVariant &row, const Reply<std::optional<T>> &found) const
+    void load(const QVariant &row, const Callback<std::optional<T>> &found) const
     {
         if (table.load)
             table.load(row, found);
         else
-            table.stored.find(table.stored.of(row), found);
+            table.stored.find(table.stored.recordFromRow(row), found);
     }
 
-    static QList<Action<T>> withOwn(RecordForm *form, const Table &table)
+    static QList<Action<T>> withStandardActions(RecordForm *form, const Table &table)
     {
         QList<Action<T>> actions;
-        if (table.fresh)
-            actions << Action<T>{.caption = "add_label",
-                                 .icon = "add",
-                                 .keys = 'N',
-                                 .right = table.addRight,
-                                 .call = [form](const T &, const Done &) { form->edit(form->table.fresh()); }};
+        if (table.newRecord)
+            actions << Action<T>{
+                .caption = "add_label",
+                .icon = "add",
+                .keys = 'N',
+                .permission = table.addPermission,
+                .call = [form](const T &, const CompletionHandler &) { form->edit(form->table.newRecord()); }};
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .keys = 'U',
-                             .works = [form, may = table.mayEdit](
-                                          const T &now) { return !form->isNew(now) && (!may || may(now)); },
-                             .right = table.editRight,
-                             .call = [form](const T &now, const Done &) { form->edit(now); }}
+                             .isEnabled = [form, may = table.canEdit](
+                                              const T &now) { return !form->isNew(now) && (!may || may(now)); },
+                             .permission = table.editPermission,
+                             .call = [form](const T &now, const CompletionHandler &) { form->edit(now); }}
                 << table.actions;
         for (auto &action : actions)
-            action.shows = [form, shows = action.shows](const T &now) {
+            action.isShown = [form, shows = action.isShown](const T &now) {
                 return !form->editing && (!shows || shows(now));
             };
         const auto whileEdited = [form](const T &) { return form->editing; };
         return actions << Action<T>{.caption = "save",
                                     .icon = "save",
                                     .keys = 'S',
-                                    .shows = whileEdited,
-                                    .call = [form](const T &, const Done &done) { form->save(done); }}
+                                    .isShown = whileEdited,
+                                    .call = [form](const T &, const CompletionHandler &done) { form->save(done); }}
                        << Action<T>{.caption = "cancelLabel",
                                     .icon = "undo",
-                                    .shows = whileEdited,
-                                    .call = [form](const T &, const Done &) { form->read(); }};
+                                    .isShown = whileEdited,
+                                    .call = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
     }
 
     void show(const T &now, bool isEdited)
     {
-        latest.forget();
-        awaited.stop();
+        latest.discardPending();
+        loadTimer.stop();
         record = now;
         const bool ends = std::exchange(editing, isEdited) && !editing;
         // The buttons of editing go, and the keyboard would go on anywhere.
@@ -194,17 +196,17 @@ private:
         fields->lockAll("read", !editing);
         fields->lock("saved", !isNew(record));
         this->refresh();
-        if (hadFocus && rest)
-            rest->setFocus(Qt::OtherFocusReason);
+        if (hadFocus && focusWhenNotEditing)
+            focusWhenNotEditing->setFocus(Qt::OtherFocusReason);
     }
 
-    void save(const Done &done)
+    void save(const CompletionHandler &done)
     {
-        const auto then = std::exchange(goOn, {});
-        const OnBehalf sent(done.failed());
+        const auto then = std::exchange(afterSave, {});
+        const ActionScope sent(done.failed());
         table.stored.save({fields}, {this, [this, done, then](const T &saved) {
                                          show(saved);
-                                         savedKey = plainText(value(QVariant::fromValue(saved), table.stored.key));
+                                         savedKey = valueToText(value(QVariant::fromValue(saved), table.stored.key));
                                          if (savedKey.isEmpty() && list)
                                              rowsBefore = list->grid->keys();
                                          done();
@@ -218,11 +220,11 @@ private:
     QString savedKey;                        // of what waits to be selected in its list
     std::optional<QSet<QString>> rowsBefore; // a new one without an id from the hotel is the row that isn't among them
     QPointer<ListView> list;
-    Reply<> goOn;           // somewhere else, once it is saved
-    QPointer<QWidget> rest; // has the keyboard while nobody types
-    Latest latest;
+    Callback<> afterSave;                  // somewhere else, once it is saved
+    QPointer<QWidget> focusWhenNotEditing; // has the keyboard while nobody types
+    StaleReplyFilter latest;
     // The record before it still stands there: nothing can be done with that, and where no answer comes it goes.
-    QTimer awaited;
+    QTimer loadTimer;
 };
 
 // A screen that is a list with the record of its selected row beside it. Many are no more than this:
@@ -241,7 +243,7 @@ public:
     using Form = RecordForm<T>;
     RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsALine = 2)
     {
-        begin(rows, table);
+        setUp(rows, table);
         Column{{Row{noMargin, {list, 2}, {form->page(pairsALine), 2 * pairsALine}}, 1}}.attachTo(this);
     }
 
@@ -255,22 +257,23 @@ public:
 protected:
     // For a screen whose table names members of its own, and that lays out list and form itself.
     RecordScreen() = default;
-    void begin(const ListView::Table &rows, const typename Form::Table &table)
+    void setUp(const ListView::Table &rows, const typename Form::Table &table)
     {
         setRefreshEnable(true);
         list = new ListView(rows);
         form = new Form(this, table);
-        form->showSelectedOf(list);
+        form->bindToList(list);
     }
 
     // For more fields than fit above the list alone.
-    void putSearchAbove()
+    void moveSearchToTop()
     {
-        putAbove(list->bar);
-        this->connect(form, &ActionList::refreshed, list->bar, [this] { list->bar->setEnabled(!form->isEdited()); });
+        insertAtTop(list->searchBar);
+        this->connect(form, &ActionList::refreshed, list->searchBar,
+                      [this] { list->searchBar->setEnabled(!form->isEdited()); });
     }
     // Such as tabs, which say what the list shows.
-    void putAbove(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
+    void insertAtTop(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
 
     ListView *list = nullptr;
     Form *form = nullptr;

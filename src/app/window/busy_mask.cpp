@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -15,31 +15,31 @@
 
 namespace {
 
-class Mask : public QObject
+class BusyMask : public QObject
 {
 public:
-    explicit Mask(std::chrono::milliseconds wait)
-        : slow(this)
+    explicit BusyMask(std::chrono::milliseconds wait)
+        : slowServerBox(this)
     {
-        patience.setInterval(wait);
-        connect(&patience, &QTimer::timeout, this, [this] { offerEnd(); });
-        connect(Service::dispatcher(), &Service::maskAdd, this, [this] {
-            on = true;
+        timeout.setInterval(wait);
+        connect(&timeout, &QTimer::timeout, this, [this] { offerToStopWaiting(); });
+        connect(Service::dispatcher(), &Service::busyStarted, this, [this] {
+            isActive = true;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
-            patience.start();
+            timeout.start();
         });
-        connect(Service::dispatcher(), &Service::maskRemove, this, [this] {
-            on = false;
+        connect(Service::dispatcher(), &Service::busyEnded, this, [this] {
+            isActive = false;
             qApp->removeEventFilter(this);
             QApplication::restoreOverrideCursor();
-            hideOffer();
-            patience.stop();
-            keysWait.reset();
+            hideStopOffer();
+            timeout.stop();
+            inputPause.reset();
         });
     }
 
-    bool on = false;
+    bool isActive = false;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -51,22 +51,22 @@ protected:
             return false;
         // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
         if (UserManager::isLocked()) {
-            keysWait.reset();
-            TypedAhead::forget();
+            inputPause.reset();
+            TypeAhead::discardQueue();
             return false;
         }
-        if (!keysWait)
-            keysWait = TypedAhead::pause();
+        if (!inputPause)
+            inputPause = TypeAhead::pause();
         switch (event->type()) {
         case QEvent::KeyPress:
             // One that was typed before the offer could be read isn't meant for it.
-            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !offered.isValid() ||
-                !offered.hasExpired(TypedAhead::breath.count()))
+            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !offeredSince.isValid() ||
+                !offeredSince.hasExpired(TypeAhead::typingPause.count()))
                 return false;
-            stop();
+            stopWaiting();
             return true;
         case QEvent::MouseMove:
-            return !slow.isAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
+            return !slowServerBox.containsPoint(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;
@@ -78,36 +78,36 @@ protected:
 
 private:
     // Hands are typing, and what they type goes on to wait: only Esc and the mouse reach the offer.
-    void offerEnd()
+    void offerToStopWaiting()
     {
-        if (!Service::isAwaited())
+        if (!Service::hasAwaitedCalls())
             return;
-        patience.stop();
-        offered.start();
-        slow.setText(Language::text("server_slow"));
-        slow.offer({this, [this] { stop(); }});
+        timeout.stop();
+        offeredSince.start();
+        slowServerBox.setText(Language::text("server_slow"));
+        slowServerBox.showWithoutFocus({this, [this] { stopWaiting(); }});
     }
-    void hideOffer()
+    void hideStopOffer()
     {
-        if (offered.isValid())
-            slow.hide();
-        offered.invalidate();
+        if (offeredSince.isValid())
+            slowServerBox.hide();
+        offeredSince.invalidate();
     }
-    void stop()
+    void stopWaiting()
     {
-        hideOffer();
-        TypedAhead::forget();
-        patience.start();
-        Service::stopWaiting();
+        hideStopOffer();
+        TypeAhead::discardQueue();
+        timeout.start();
+        Service::cancelAwaitedCalls();
     }
 
-    std::shared_ptr<void> keysWait;
-    QTimer patience;
-    QElapsedTimer offered;
-    ProgressView slow;
+    std::shared_ptr<void> inputPause;
+    QTimer timeout;
+    QElapsedTimer offeredSince;
+    ProgressView slowServerBox;
 };
 
-Mask *mask = nullptr;
+BusyMask *mask = nullptr;
 
 } // namespace
 
@@ -115,11 +115,11 @@ namespace FullScreenMask {
 
 void start(std::chrono::milliseconds patience)
 {
-    TypedAhead::start();
+    TypeAhead::start();
     if (!mask)
-        mask = new Mask(patience);
+        mask = new BusyMask(patience);
 }
 
-bool hasMask() { return mask && mask->on; }
+bool hasMask() { return mask && mask->isActive; }
 
 } // namespace FullScreenMask

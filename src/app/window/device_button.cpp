@@ -1,7 +1,7 @@
 #include "app/window/device_button.h"
 
 #include "base/text/language.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
@@ -15,8 +15,8 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     setState();
 }
 
-void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
-                        std::function<void()> lost)
+void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
+                                 std::function<void()> lost)
 {
     setState(Language::text("now_chech_service"));
     delete device;
@@ -27,7 +27,7 @@ void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::A
     });
 }
 
-void DeviceButton::letGo()
+void DeviceButton::disconnectDevice()
 {
     if (auto *held = std::exchange(device, nullptr).data())
         held->deleteLater(); // what it tells may be the reason
@@ -43,5 +43,5 @@ void DeviceButton::setState(const QString &error)
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
     if (std::exchange(isPressed, false) && !error.isEmpty())
-        remark(this, error);
+        showFieldHint(this, error);
 }

@@ -15,9 +15,9 @@ public:
 
 protected:
     // Holds the device as long as the owner lives. What it was asked for is `lost` with the connection.
-    void hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
-              std::function<void()> lost = {});
-    void letGo();
+    void connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
+                       std::function<void()> lost = {});
+    void disconnectDevice();
     // Answers false while the device isn't held. `sent` runs when the command has left.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
     // Without an error the device is there.

@@ -16,7 +16,7 @@ public:
 
 protected:
     // Enter closes, and leaves the details as they are.
-    void focusStart() override { defaultButton()->setFocus(Qt::PopupFocusReason); }
+    void setInitialFocus() override { defaultButton()->setFocus(Qt::PopupFocusReason); }
 
 private:
     ErrorMsgWnd();

@@ -24,16 +24,16 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    void furnish();
-    void addKeys();
+    void createContent();
+    void addShortcuts();
     // The key opens a window and works inside it too.
-    void windowKey(const QKeySequence &keys, std::function<Popup *()> open);
+    void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *findMember();
 
     const QList<Screen> screens;
-    QWidget *desk = nullptr; // all that is shown
+    QWidget *content = nullptr; // all that is shown
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;
     Reminders reminders;
-    TickJob clock;
+    PeriodicTask clock;
 };

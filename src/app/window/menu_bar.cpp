@@ -20,7 +20,7 @@ constexpr int widestEntry = 200;
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
     , backOffice(new QGridLayout(callout->content()))
-    , more(menuEntry("more", icon("more", Theme::Accent)))
+    , more(makeMenuEntry("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
     // A few entries don't grow to the width of the window.
@@ -29,11 +29,11 @@ MivoMenuBar::MivoMenuBar()
         bar->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
-        if (command.place == Command::Elsewhere)
+        if (command.menuPosition == Command::NotInMenu)
             continue;
-        const bool inBar = command.place == Command::Bar;
+        const bool inBar = command.menuPosition == Command::MenuBar;
         auto *button =
-            menuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
+            makeMenuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
         if (inBar)
             add(button);
         else
@@ -64,7 +64,7 @@ void MivoMenuBar::showEntries()
         const bool shown = command->isVisible() && command->isEnabled();
         button->setVisible(shown);
         any |= shown;
-        if (command->place != Command::Bar && shown) {
+        if (command->menuPosition != Command::MenuBar && shown) {
             backOffice->addWidget(button, count / moreColumns, count % moreColumns);
             ++count;
         }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 struct Command;
 class CalloutPanel;

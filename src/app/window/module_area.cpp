@@ -8,10 +8,10 @@
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/control.h"
-#include "ui/forms/draft.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/selection.h"
 #include "ui/panels/the_alert.h"
@@ -26,10 +26,10 @@ namespace {
 
 QPointer<MiddleContent> area;
 // Entries can hold whole stays.
-constexpr int longestHistory = 50;
+constexpr int maxHistoryLength = 50;
 
 // The one that has the focus, or whose row one of its buttons has just opened.
-QWidget *listLeft(const QWidget *screen)
+QWidget *lastUsedList(const QWidget *screen)
 {
     auto *place = screen->focusWidget();
     if (qobject_cast<QAbstractItemView *>(place))
@@ -58,21 +58,23 @@ void HistroyClient::setRefreshEnable(bool enable)
     Q_EMIT refreshEnableChanged();
 }
 
-void HistroyClient::leaving(const Reply<> &go) { Draft::leave(this, go); }
+void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirmLeave(this, go); }
 
-void HistroyClient::askToLeave(const Reply<> &go)
+void HistroyClient::requestLeave(const Callback<> &go)
 {
-    const auto slip = !hasWork() || Draft::in(this) ? QString() : slipIn(this); // a draft asks about all of it
+    const auto slip = !isRecordEditor() || UnsavedChanges::find(this)
+                          ? QString()
+                          : findInputError(this); // a draft asks about all of it
     if (slip.isEmpty())
-        return leaving(go);
+        return confirmLeave(go);
     TheAlert::show(slip + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
                    nullptr,
                    {this,
                     [this, go](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            leaving(go);
+                            confirmLeave(go);
                         else
-                            returnToLeft(this);
+                            focusInvalidField(this);
                     }},
                    {.defaultButtonFlag = TheAlert::NO});
 }
@@ -92,76 +94,77 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
     area = this;
     addWidget(new QWidget);
     // New texts in the same language change captions, and those follow by themselves.
-    connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
-        if (std::exchange(shown, Language::locale()) != shown && current && !Draft::in(current))
+    connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+        if (std::exchange(shown, Language::locale()) != shown && current && !UnsavedChanges::find(current))
             refresh();
     });
 }
 
-bool MiddleContent::has(const QString &key) const
+bool MiddleContent::hasScreen(const QString &key) const
 {
     return std::any_of(screens.begin(), screens.end(),
                        [&](const Screen &screen) { return screen.key == key && screen.make; });
 }
 
-HistroyClient *MiddleContent::client(const QString &key, Num work)
+HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num work)
 {
-    auto &clients = built[key];
+    auto &clients = screensByKey[key];
     // The one in which this work still stands, or one that is free.
     for (const auto wanted : {work, Num()})
-        if (const auto found = std::ranges::find(clients, wanted, &HistroyClient::parkedHere); found != clients.end())
+        if (const auto found = std::ranges::find(clients, wanted, &HistroyClient::openTrayItemId);
+            found != clients.end())
             return *found;
     const auto screen =
         std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
     clients << screen->make();
     addWidget(clients.last());
-    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::moved);
+    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationChanged);
     return clients.last();
 }
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
     const bool again = key == currentKey() && !data.isValid();
-    if (!has(key))
+    if (!hasScreen(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
-    if (again && !current->beginsAnew())
+    if (again && !current->opensNewRecord())
         return;
     const auto open = [this, key, data, again] {
         const auto *left = current;
-        leave();
-        const bool isFinished = again && !left->parkedHere().isSet();
+        closeCurrent();
+        const bool isFinished = again && !left->openTrayItemId().isSet();
         history.resize(isFinished ? position : position + 1); // the way back leads past it
-        if (history.size() == longestHistory)
+        if (history.size() == maxHistoryLength)
             history.removeFirst();
         history.append({key, data});
         position = history.size() - 1;
-        enter(history.last());
+        openEntry(history.last());
     };
-    askToLeave(open);
+    requestLeave(open);
 }
 
-void MiddleContent::askToLeave(std::function<void()> go)
+void MiddleContent::requestLeave(std::function<void()> go)
 {
     if (!current)
         return go();
-    const Reply<> leave{this, std::move(go)};
-    readField({current, [screen = current, leave] { screen->askToLeave(leave); }});
+    const Callback<> leave{this, std::move(go)};
+    commitFocusedField({current, [screen = current, leave] { screen->requestLeave(leave); }});
 }
 
-void MiddleContent::leave()
+void MiddleContent::closeCurrent()
 {
     if (!current)
         return;
-    history[position].list = listLeft(current);
+    history[position].focusedList = lastUsedList(current);
     if (auto *field = current->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // codes tell then what was typed
     history[position].data = current->returnHistroyData();
-    Popup::screenLeft(current); // what is chosen there would go to the next guest
+    Popup::closePanelsOf(current); // what is chosen there would go to the next guest
     setCurrentIndex(0);
     current = nullptr;
 }
 
-void MiddleContent::readField(const Reply<> &then)
+void MiddleContent::commitFocusedField(const Callback<> &then)
 {
     auto *field = current ? current->focusWidget() : nullptr;
     if (field && Popup::covers(field)) {
@@ -181,83 +184,83 @@ void MiddleContent::readField(const Reply<> &then)
         if (place) {
             place->setFocus(Qt::PopupFocusReason);
             // A wrong code has given way to the former one, which the next key replaces.
-            (code && code->text() != typed ? Selection::all(place) : selection).giveBack(place);
+            (code && code->text() != typed ? Selection::all(place) : selection).restore(place);
         }
     }
-    current ? FieldTable::whenCodesKnown(current, then) : then();
+    current ? FieldTable::runAfterCodesLoaded(current, then) : then();
 }
 
-void MiddleContent::enter(Visit visit)
+void MiddleContent::openEntry(HistoryEntry visit)
 {
     ProgressView building;
-    if (!built.contains(visit.key)) {
+    if (!screensByKey.contains(visit.key)) {
         building.setText(Language::text("basic:module_loading"));
         building.show();
     }
-    auto *next = client(visit.key, visit.data.value<TrayData>().id);
+    auto *next = findOrCreateScreen(visit.key, visit.data.value<TrayData>().id);
     current = next;
-    guarded([&] { next->dealWithData(visit.data); });
+    runCatchingErrors([&] { next->dealWithData(visit.data); });
     // What it was opened with may have sent the user on to another screen.
     if (current == next)
         setCurrentWidget(next);
-    Q_EMIT moved();
+    Q_EMIT navigationChanged();
     // What opened it takes the focus along, and without one no key arrives.
-    const auto takeKeys = [this, next, list = visit.list] {
+    const auto takeKeys = [this, next, list = visit.focusedList] {
         if (current != next || Popup::covers(next))
             return;
         const auto *now = window()->focusWidget();
         const bool isThere = now && now->isVisible();
         // Whoever comes back goes on from the row, unless the next one is searched for by name.
         if (list && list->isVisible() && !(isThere && isText(now)))
-            return OCContainer::around(list)->restOn(list);
+            return OCContainer::containerOf(list)->parkFocusOn(list);
         if (auto *first = isThere ? nullptr : nextField(next, next))
             first->setFocus(Qt::PopupFocusReason); // no list or calendar covers what has just opened
     };
     QMetaObject::invokeMethod(next, takeKeys, Qt::QueuedConnection);
 }
 
-void MiddleContent::go(int step)
+void MiddleContent::moveInHistory(int step)
 {
     if (position + step < 0 || position + step >= history.size())
         return;
-    leave();
+    closeCurrent();
     position += step;
-    enter(history[position]);
+    openEntry(history[position]);
 }
 
 void MiddleContent::backward()
 {
-    askToLeave([this] { go(-1); });
+    requestLeave([this] { moveInHistory(-1); });
 }
 
 void MiddleContent::forward()
 {
-    askToLeave([this] { go(1); });
+    requestLeave([this] { moveInHistory(1); });
 }
 
 void MiddleContent::pop()
 {
-    go(-1);
+    moveInHistory(-1);
     history.resize(position + 1);
-    Q_EMIT moved();
+    Q_EMIT navigationChanged();
 }
 
 void MiddleContent::popTo(const QString &key, const QVariant &data)
 {
     if (!data.isValid() && position > 0 && history[position - 1].key == key)
         return pop();
-    leave();
+    closeCurrent();
     history.resize(position);
     history.append({key, data});
-    enter(history.last());
+    openEntry(history.last());
 }
 
 void MiddleContent::refresh()
 {
     if (!current)
         return;
-    const Reply<> refresh{current, [screen = current] { screen->refresh(); }};
-    readField({current, [screen = current, refresh] { Draft::leave(screen, refresh); }});
+    const Callback<> refresh{current, [screen = current] { screen->refresh(); }};
+    commitFocusedField({current, [screen = current, refresh] { UnsavedChanges::confirmLeave(screen, refresh); }});
 }
 
 void MiddleContent::unloadClient()
@@ -266,7 +269,7 @@ void MiddleContent::unloadClient()
     current = nullptr;
     history.clear();
     position = -1;
-    Q_EMIT moved();
+    Q_EMIT navigationChanged();
 }
 
 namespace Views {
@@ -277,14 +280,14 @@ void openClient(const QString &key, const QVariant &data)
         area->openView(key, data);
 }
 
-bool hasClient(const QString &key) { return area && area->has(key); }
+bool hasClient(const QString &key) { return area && area->hasScreen(key); }
 
-QLatin1String preferred(QLatin1String screen)
+QLatin1String preferredScreen(QLatin1String screen)
 {
     const auto onePage = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
                          : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
                                                   : QLatin1String();
-    return hasClient(onePage) && isOn("reserve", "resrveSimple") ? onePage : screen;
+    return hasClient(onePage) && isOptionOn("reserve", "resrveSimple") ? onePage : screen;
 }
 
 MiddleContent *middleContent() { return area; }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/value.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 #include <QStackedWidget>
 
@@ -21,24 +21,24 @@ public:
     virtual void dealWithData(const QVariant &data) { Q_UNUSED(data) }
     virtual void refresh() {}
     // The hotel's next business day has begun. A list of the day's work is read again; a form keeps what was typed.
-    virtual void dayBegun() {}
+    virtual void handleNewBusinessDay() {}
     // What dealWithData() needs to come back to the same place later.
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
-    virtual bool beginsAnew() const { return false; }
+    virtual bool opensNewRecord() const { return false; }
     // The user wants to see something else. The area asks first about a number that can't be read, which no screen
     // keeps; then the screen about what else would be lost, such as a typed record.
-    void askToLeave(const Reply<> &go);
-    virtual void leaving(const Reply<> &go);
+    void requestLeave(const Callback<> &go);
+    virtual void confirmLeave(const Callback<> &go);
     // Whether more is typed here than drafts ask about, such as a stay. Only then is such a number asked about.
-    virtual bool hasWork() const { return false; }
+    virtual bool isRecordEditor() const { return false; }
     // Puts unfinished work into the tray; asked before the user logs out.
-    virtual void park() {}
+    virtual void saveToTray() {}
     // The number in the tray of work that still stands here as it was left. The form knows more of it than the record
     // does, such as who told what; so other work gets a screen of its own meanwhile.
-    virtual Num parkedHere() const { return {}; }
+    virtual Num openTrayItemId() const { return {}; }
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
-    virtual QString memberUse() const { return QStringLiteral("list"); }
+    virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     bool refreshEnable() const { return canRefresh; }
     void setRefreshEnable(bool enable);
@@ -73,7 +73,7 @@ class MiddleContent : public QStackedWidget
 public:
     explicit MiddleContent(const QList<Screen> &screens, QWidget *parent = nullptr);
 
-    bool has(const QString &key) const;
+    bool hasScreen(const QString &key) const;
     void openView(const QString &key, const QVariant &data = {});
 
     void backward();
@@ -85,7 +85,7 @@ public:
     // The user wants to see it as it is now.
     void refresh();
     // What was typed last counts as if its field had been left; the focus stays there for who goes on typing.
-    void readField(const Reply<> &then);
+    void commitFocusedField(const Callback<> &then);
     // Closes the current screen and forgets the way back.
     void unloadClient();
 
@@ -100,26 +100,26 @@ public:
 
 Q_SIGNALS:
     // The screen or the way back and forward changed.
-    void moved();
+    void navigationChanged();
 
 private:
-    struct Visit
+    struct HistoryEntry
     {
         QString key;
         QVariant data;
-        QPointer<QWidget> list{}; // a row of it was looked at
+        QPointer<QWidget> focusedList{}; // a row of it was looked at
     };
 
-    void askToLeave(std::function<void()> go);
-    void enter(Visit visit);
-    void leave();
-    void go(int step);
-    HistroyClient *client(const QString &key, Num work);
+    void requestLeave(std::function<void()> go);
+    void openEntry(HistoryEntry visit);
+    void closeCurrent();
+    void moveInHistory(int step);
+    HistroyClient *findOrCreateScreen(const QString &key, Num work);
 
     QList<Screen> screens;
-    QHash<QString, QList<HistroyClient *>> built;
+    QHash<QString, QList<HistroyClient *>> screensByKey;
     HistroyClient *current = nullptr;
-    QList<Visit> history;
+    QList<HistoryEntry> history;
     int position = -1;
 };
 
@@ -129,7 +129,7 @@ void openClient(const QString &key, const QVariant &data = {});
 // Whether the program has such a screen: what opens it is offered only then.
 bool hasClient(const QString &key);
 // The same screen, or the one-page form in its place where the hotel takes new stays and reservations on one page.
-QLatin1String preferred(QLatin1String screen);
+QLatin1String preferredScreen(QLatin1String screen);
 // The area of the main window; none before the first login.
 MiddleContent *middleContent();
 } // namespace Views

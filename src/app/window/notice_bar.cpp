@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
-#include "ui/panels/passing_note.h"
+#include "ui/input/shortcut.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
@@ -22,7 +22,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     , more(new QLabel)
 {
     bar = this;
-    keepClear(this);
+    keepToastsAbove(this);
     setLook(this, "notice");
     setLook(more, "muted");
     text->setWordWrap(true);
@@ -34,31 +34,31 @@ NoticeBar::NoticeBar(QWidget *parent)
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // neither a click nor a Tab takes it from where somebody types
-        connect(button, &QPushButton::clicked, this, [this, i] { answer(i); });
+        connect(button, &QPushButton::clicked, this, [this, i] { handleAnswer(i); });
         buttons.append(button);
         row->addWidget(button);
     }
     row.attachTo(this);
-    shortcut(this, Qt::Key_F10, [this] {
+    bindShortcut(this, Qt::Key_F10, [this] {
         if (isAncestorOf(QApplication::focusWidget()))
-            return goBack();
-        cameFrom = QApplication::focusWidget();
+            return returnFocus();
+        previousFocus = QApplication::focusWidget();
         buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its place
     });
-    aimed.setSingleShot(true);
-    aimed.setInterval(100);
-    connect(&aimed, &QTimer::timeout, this, &NoticeBar::showSoon);
-    followLanguage(this, [this] { show(); });
+    hoverTimer.setSingleShot(true);
+    hoverTimer.setInterval(100);
+    connect(&hoverTimer, &QTimer::timeout, this, &NoticeBar::scheduleUpdate);
+    followLanguage(this, [this] { updateContent(); });
 }
 
-void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers, About about)
+void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic about)
 {
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
-    say({{name, text, answers, about}});
+    showNotice({{name, text, answers, about}});
 }
 
-void NoticeBar::say(const QList<Notice> &inTurn)
+void NoticeBar::showNotice(const QList<Notice> &inTurn)
 {
     if (!bar || inTurn.isEmpty())
         return;
@@ -68,22 +68,22 @@ void NoticeBar::say(const QList<Notice> &inTurn)
     };
     const bool hasNew = std::ranges::count_if(all, isSaid) < inTurn.size();
     const auto place = std::ranges::find_if(all, [&](const Notice &notice) {
-        return hasNew ? inTurn.first().about == WaitingGuest || notice.about != WaitingGuest : isSaid(notice);
+        return hasNew ? inTurn.first().topic == WaitingGuest || notice.topic != WaitingGuest : isSaid(notice);
     });
     const auto before = place - all.begin();
     all.removeIf(isSaid);
     for (qsizetype i = 0; i < inTurn.size(); ++i)
         all.insert(before + i, inTurn[i]);
-    bar->showSoon();
+    bar->scheduleUpdate();
 }
 
-bool NoticeBar::says(const QString &name)
+bool NoticeBar::hasNotice(const QString &name)
 {
     return bar && std::any_of(bar->notices.begin(), bar->notices.end(),
                               [&](const Notice &notice) { return notice.name == name; });
 }
 
-QList<NoticeBar::Notice> NoticeBar::setAside(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::extractNotices(const QString &name)
 {
     QList<Notice> found;
     const auto take = [&](const Notice &notice) {
@@ -92,27 +92,27 @@ QList<NoticeBar::Notice> NoticeBar::setAside(const QString &name)
         return notice.name == name;
     };
     if (bar && bar->notices.removeIf(take) > 0)
-        bar->showSoon();
+        bar->scheduleUpdate();
     return found;
 }
 
 // Coming, growing or going, it moves the buttons above, of which one may be about to be pressed. Whoever only rests
 // there hears of it soon.
-bool NoticeBar::isAimedAbove()
+bool NoticeBar::isButtonHovered()
 {
     const auto *under = QApplication::widgetAt(QCursor::pos());
     if (!qobject_cast<const QAbstractButton *>(under) || under->window() != window() || isAncestorOf(under))
-        aimedSince.invalidate();
-    else if (!aimedSince.isValid())
-        aimedSince.start();
-    return aimedSince.isValid() && !aimedSince.hasExpired(3000);
+        hoveredSince.invalidate();
+    else if (!hoveredSince.isValid())
+        hoveredSince.start();
+    return hoveredSince.isValid() && !hoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::showSoon() { isAimedAbove() ? aimed.start() : show(); }
+void NoticeBar::scheduleUpdate() { isButtonHovered() ? hoverTimer.start() : updateContent(); }
 
-void NoticeBar::show()
+void NoticeBar::updateContent()
 {
-    aimedSince.invalidate(); // the next one waits anew
+    hoveredSince.invalidate(); // the next one waits anew
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
@@ -121,9 +121,9 @@ void NoticeBar::show()
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
     auto behind = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
-    for (const auto about : {MoneyOrDay, Anything, WaitingGuest}) {
+    for (const auto about : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next =
-            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.about == about; });
+            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == about; });
         if (next == notices.end())
             continue;
         behind += QStringLiteral(": ") +
@@ -139,16 +139,16 @@ void NoticeBar::show()
 }
 
 // To where somebody typed.
-void NoticeBar::goBack()
+void NoticeBar::returnFocus()
 {
-    if (cameFrom)
-        cameFrom->setFocus(Qt::PopupFocusReason);
+    if (previousFocus)
+        previousFocus->setFocus(Qt::PopupFocusReason);
 }
 
 void NoticeBar::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape && cameFrom)
-        goBack();
+    if (event->key() == Qt::Key_Escape && previousFocus)
+        returnFocus();
     else
         QFrame::keyPressEvent(event);
 }
@@ -160,19 +160,19 @@ bool NoticeBar::focusNextPrevChild(bool next)
     if (const auto shown = std::ranges::count_if(buttons, &QPushButton::isVisible); shown > 0)
         buttons[(at + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
     else
-        goBack();
+        returnFocus();
     return isVisible() || !isAncestorOf(window()->focusWidget()) || QFrame::focusNextPrevChild(next);
 }
 
-void NoticeBar::answer(int index)
+void NoticeBar::handleAnswer(int index)
 {
     // Whoever reached for the one before hasn't read this one.
     if (notices.isEmpty() || notices.first().text != text->text() ||
         (shownSince.isValid() && shownSince.elapsed() < 400))
         return;
     if (isAncestorOf(QApplication::focusWidget()))
-        goBack();
+        returnFocus();
     const auto notice = notices.takeFirst();
-    show();
-    notice.answers[index].chosen();
+    updateContent();
+    notice.answers[index].onChosen();
 }

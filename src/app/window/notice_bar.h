@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QElapsedTimer>
 #include <QFrame>
@@ -23,45 +23,45 @@ public:
     struct Answer
     {
         QString textKey;
-        Reply<> chosen{};
+        Callback<> onChosen{};
     };
 
-    enum About { Anything, MoneyOrDay, WaitingGuest };
+    enum Topic { General, MoneyOrBusinessDay, WaitingGuest };
 
     struct Notice
     {
         QString name, text;
         QList<Answer> answers;
-        About about;
+        Topic topic;
     };
 
     explicit NoticeBar(QWidget *parent = nullptr);
 
     // In place of an earlier notice with this name; without answers it has an OK.
-    static void say(const QString &name, const QString &text, QList<Answer> answers = {}, About about = Anything);
+    static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {}, Topic about = General);
     // Several of one kind stand in this order, also those that are said already; a new one brings all to the front.
-    static void say(const QList<Notice> &inTurn);
-    static bool says(const QString &name);
+    static void showNotice(const QList<Notice> &inTurn);
+    static bool hasNotice(const QString &name);
     // What the notice says isn't so any more.
-    static void takeBack(const QString &name) { setAside(name); }
+    static void removeNotice(const QString &name) { extractNotices(name); }
     // A question takes its place, and may say it again.
-    static QList<Notice> setAside(const QString &name);
+    static QList<Notice> extractNotices(const QString &name);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
-    bool isAimedAbove();
-    void showSoon();
-    void show();
-    void answer(int index);
-    void goBack();
+    bool isButtonHovered();
+    void scheduleUpdate();
+    void updateContent();
+    void handleAnswer(int index);
+    void returnFocus();
 
     QList<Notice> notices;
-    QElapsedTimer shownSince, aimedSince;
-    QTimer aimed;
-    QPointer<QWidget> cameFrom;
+    QElapsedTimer shownSince, hoveredSince;
+    QTimer hoverTimer;
+    QPointer<QWidget> previousFocus;
     QLabel *text, *more;
     QList<QPushButton *> buttons;
 };

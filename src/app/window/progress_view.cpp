@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/waiting_click.h"
+#include "ui/input/queued_click.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
@@ -20,7 +20,7 @@ class ProgressBox : public Popup
     Q_OBJECT
 
 public:
-    static ProgressBox &get()
+    static ProgressBox &instance()
     {
         static QPointer<ProgressBox> box;
         if (!box)
@@ -49,7 +49,7 @@ public:
     void update()
     {
         if (views.isEmpty()) {
-            takeAway();
+            closePopup();
             return;
         }
         const auto *view = views.last();
@@ -69,7 +69,7 @@ public:
         if (isOpen())
             adjustSize();
         else
-            popUp(nullptr, view->takesKeys ? Modal : KeepsFocusOutside);
+            popUp(nullptr, view->takesFocus ? Modal : KeepsFocusOutside);
         repaint();
     }
 
@@ -86,9 +86,9 @@ private:
         , text(new QLabel)
         , bar(new QProgressBar)
         , ok(new QPushButton)
-        , cancel(pushButton("cancelLabel", this, [this] { answer(&ProgressView::cancel); }))
+        , cancel(pushButton("cancelLabel", this, [this] { runCallback(&ProgressView::cancel); }))
     {
-        takesClicksAtOnce(this);
+        exemptFromClickQueue(this);
         setLook(this, "card");
         setLook(title, "title");
         text->setWordWrap(true);
@@ -102,11 +102,11 @@ private:
             else
                 ok->click();
         });
-        connect(ok, &QPushButton::clicked, this, [this] { answer(&ProgressView::ok); });
+        connect(ok, &QPushButton::clicked, this, [this] { runCallback(&ProgressView::ok); });
         Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
     }
 
-    void answer(Reply<> ProgressView::*button)
+    void runCallback(Callback<> ProgressView::*button)
     {
         countdown.stop();
         update();
@@ -132,38 +132,38 @@ void ProgressView::setText(const QString &newText, const QString &newTitle)
 {
     text = newText;
     title = newTitle;
-    ProgressBox::get().update();
+    ProgressBox::instance().update();
 }
 
-void ProgressView::show(bool isEndless, Reply<> okPressed, Reply<> cancelPressed)
+void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelPressed)
 {
     endless = isEndless;
-    takesKeys = true;
+    takesFocus = true;
     permille = 0;
     ok = std::move(okPressed);
     cancel = std::move(cancelPressed);
-    ProgressBox::get().add(this);
+    ProgressBox::instance().add(this);
 }
 
-void ProgressView::offer(Reply<> cancelPressed)
+void ProgressView::showWithoutFocus(Callback<> cancelPressed)
 {
-    takesKeys = false;
+    takesFocus = false;
     cancel = std::move(cancelPressed);
-    ProgressBox::get().add(this);
+    ProgressBox::instance().add(this);
 }
 
-bool ProgressView::isAt(QPoint place) const
+bool ProgressView::containsPoint(QPoint place) const
 {
-    const auto &box = ProgressBox::get();
+    const auto &box = ProgressBox::instance();
     return box.isOpen() && box.rect().contains(box.mapFromGlobal(place));
 }
 
 void ProgressView::setValue(double value, double total)
 {
     permille = total > 0 ? int(1000 * std::clamp(value / total, 0., 1.)) : 0;
-    ProgressBox::get().update();
+    ProgressBox::instance().update();
 }
 
-void ProgressView::hide() { ProgressBox::get().remove(this); }
+void ProgressView::hide() { ProgressBox::instance().remove(this); }
 
 #include "progress_view.moc"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QObject>
 
@@ -16,17 +16,17 @@ public:
 
     void setText(const QString &text, const QString &title = {});
     // Without buttons there is a bar: endless, or filled by setValue(). OK presses itself after five seconds.
-    void show(bool endless = true, Reply<> ok = {}, Reply<> cancel = {});
+    void show(bool endless = true, Callback<> ok = {}, Callback<> cancel = {});
     // While keys wait for what the program is busy with, the box takes none of them.
-    void offer(Reply<> cancel);
-    bool isAt(QPoint place) const;
+    void showWithoutFocus(Callback<> cancel);
+    bool containsPoint(QPoint place) const;
     void setValue(double value, double total);
     void hide();
 
 private:
     friend class ProgressBox;
     QString text, title;
-    bool endless = true, takesKeys = true;
+    bool endless = true, takesFocus = true;
     int permille = 0;
-    Reply<> ok, cancel;
+    Callback<> ok, cancel;
 };

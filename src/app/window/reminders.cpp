@@ -2,11 +2,11 @@
 
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/business_day.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/shared/shared_state.h"
@@ -14,15 +14,15 @@
 #include "hotel/staff/session.h"
 #include "hotel/workstation/local_settings.h"
 #include "local/options.h"
-#include "local/store/kept.h"
-#include "remote/background.h"
+#include "local/store/sealed_store.h"
+#include "remote/call_context.h"
 #include "ui/panels/popup.h"
 
 #include <QApplication>
 
 namespace {
 
-double minutes(const char *option)
+double minutesOption(const char *option)
 {
     bool isNumber;
     const double value = SysOptionUtil::getSysOptionByCatalogItem("system", option).toDouble(&isNumber);
@@ -35,32 +35,33 @@ QString hoursUntilAudit() { return SysOptionUtil::getSysOptionByCatalogItem("sys
 
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
-    , alarms(61, [this] { ring(); })
-    , reports(1800, [this] { checkReports(); })
-    , auditOption(1, [this] { countForAudit(); })
-    , audit(30, [this] { warnOfAudit(); })
-    , days(30, [] { BusinessDay::look(); })
+    , alarmTask(61, [this] { showDueAlarms(); })
+    , reportTask(1800, [this] { checkReports(); })
+    , auditOptionTask(1, [this] { tickAuditTask(); })
+    , auditTask(30, [this] { warnIfAuditOverdue(); })
+    , businessDayTask(30, [] { BusinessDay::refresh(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
         // Somebody may have answered it among the messages, or at another desk.
         for (const auto &row : MessageCentre::getInstance().done())
             if (row.metaType() == QMetaType::fromType<AlarmClock>())
-                NoticeBar::takeBack("alarm" + value(row, "id").value<Num>().toString());
+                NoticeBar::removeNotice("alarm" + value(row, "id").value<Num>().toString());
         // One that was put off rings at its new time.
         for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
             const auto id = alarm.id.toString();
-            if (const auto last = rung.constFind(id); last != rung.constEnd() && *last != alarm.times) {
-                rung.erase(last);
-                NoticeBar::takeBack("alarm" + id);
+            if (const auto last = shownAlarmTimes.constFind(id);
+                last != shownAlarmTimes.constEnd() && *last != alarm.times) {
+                shownAlarmTimes.erase(last);
+                NoticeBar::removeNotice("alarm" + id);
             }
         }
-        ring(New);
+        showDueAlarms(New);
     });
 }
 
 // What it is for is told in the program's own words: the sender's may be a lure.
-QString Reminders::offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
     const auto known = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && known ? known->given : setting.value;
@@ -72,40 +73,40 @@ QString Reminders::offerText(const AsyncMessageUtil::Setting &setting, const QSt
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
     // Until it is answered, whoever works here then.
-    const auto kept = keptHere("offered settings");
-    Kept::keep(kept, setting.key,
-               QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
-    const auto forget = [kept, key = setting.key] { Kept::forget(kept, key); };
-    NoticeBar::say("setting" + setting.key, offerText(setting, workStation),
-                   {{"yesLabel",
-                     {this,
-                      [=] {
-                          LocalSettings::store(setting.key, setting.value);
-                          forget();
-                      }}},
-                    {"noLabel", {this, forget}}});
+    const auto kept = hotelStorePath("offered settings");
+    SealedStore::save(kept, setting.key,
+                      QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
+    const auto forget = [kept, key = setting.key] { SealedStore::remove(kept, key); };
+    NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, workStation),
+                          {{"yesLabel",
+                            {this,
+                             [=] {
+                                 LocalSettings::store(setting.key, setting.value);
+                                 forget();
+                             }}},
+                           {"noLabel", {this, forget}}});
 }
 
 void Reminders::start()
 {
-    alarms.start();
-    reports.start();
-    auditOption.start();
-    days.start();
-    day = DateUtils::bizDate.addNotifier([this] { beginDay(); });
+    alarmTask.start();
+    reportTask.start();
+    auditOptionTask.start();
+    businessDayTask.start();
+    bizDateNotifier = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
 
 void Reminders::stop()
 {
-    alarms.stop();
-    reports.stop();
-    auditOption.stop();
-    days.stop();
-    day = {};
-    rung.clear();
+    alarmTask.stop();
+    reportTask.stop();
+    auditOptionTask.stop();
+    businessDayTask.stop();
+    bizDateNotifier = {};
+    shownAlarmTimes.clear();
 }
 
-QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
+QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
 {
     alarms.removeIf([&](const AlarmClock &alarm) {
         return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -before) ||
@@ -115,19 +116,21 @@ QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now,
     return alarms;
 }
 
-void Reminders::ring(Which which)
+void Reminders::showDueAlarms(AlarmFilter which)
 {
     const auto nameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
-    const auto isSaid = [=](const AlarmClock &alarm) { return NoticeBar::says(nameOf(alarm)); };
-    auto alarms = due(StaticVar::timesArray, DateUtils::atServer(DateUtils::localTime()), minutes("messageTiQian"),
-                      minutes("messageYanHou"));
-    const auto isNew = [&](const AlarmClock &alarm) { return which == All || !rung.contains(alarm.id.toString()); };
+    const auto isSaid = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(nameOf(alarm)); };
+    auto alarms = filterDue(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
+                            minutesOption("messageTiQian"), minutesOption("messageYanHou"));
+    const auto isNew = [&](const AlarmClock &alarm) {
+        return which == All || !shownAlarmTimes.contains(alarm.id.toString());
+    };
     if (std::ranges::none_of(alarms, isNew))
         return;
     // Who said "Later" hears of it at the next minute, whatever else rings.
     alarms.removeIf([&](const AlarmClock &alarm) { return !isNew(alarm) && !isSaid(alarm); });
     for (const auto &alarm : std::as_const(alarms))
-        rung[alarm.id.toString()] = alarm.times;
+        shownAlarmTimes[alarm.id.toString()] = alarm.times;
     // One that has rung out unanswered makes way for them.
     if (std::ranges::all_of(alarms, isSaid))
         for (const auto &alarm : std::as_const(StaticVar::timesArray))
@@ -143,42 +146,42 @@ void Reminders::ring(Which which)
               {this,
                [alarm] {
                    StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
-                   MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
+                   MessageCentre::getInstance().markHandled({QVariant::fromValue(alarm)});
                }}},
              {"notice_later"}},
             NoticeBar::WaitingGuest};
-    NoticeBar::say(notices);
+    NoticeBar::showNotice(notices);
     QApplication::beep();
 }
 
 void Reminders::checkReports()
 {
     // Nobody asked for it, so it keeps nobody from typing.
-    const Unheard background;
+    const IgnoreFailures background;
     LoginFacadeService::checkAuditReport(
-        {UserManager::whileLoggedIn(), [this](const QString &wrong) {
-             if (!wrong.isEmpty() && !rebuilding)
-                 NoticeBar::say("reports", wrong, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
+        {UserManager::sessionContext(), [this](const QString &wrong) {
+             if (!wrong.isEmpty() && !rebuildWindow)
+                 NoticeBar::showNotice("reports", wrong, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
          }});
-    if (windows.checkVersion)
-        windows.checkVersion();
+    if (windowHooks.checkVersion)
+        windowHooks.checkVersion();
 }
 
 void Reminders::rebuildReports(bool choose)
 {
-    if (rebuilding)
+    if (rebuildWindow)
         return;
-    if (windows.rebuildReports)
-        rebuilding = windows.rebuildReports(choose);
+    if (windowHooks.rebuildReports)
+        rebuildWindow = windowHooks.rebuildReports(choose);
     else
-        sayMissing("handle_report_again");
+        showMissingFeature("handle_report_again");
 }
 
-void Reminders::countForAudit()
+void Reminders::tickAuditTask()
 {
     const auto hours = hoursUntilAudit();
     if (!hours.isNull() && hours != "0")
-        audit.tick();
+        auditTask.tick();
 }
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)
@@ -189,44 +192,44 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
 }
 
 // The hotel's day begins at midnight there.
-bool Reminders::isOtherZone(const QDateTime &bizDate)
+bool Reminders::isTimeZoneDifferent(const QDateTime &bizDate)
 {
     return bizDate.isValid() && bizDate != bizDate.date().startOfDay();
 }
 
-void Reminders::warnOfAudit()
+void Reminders::warnIfAuditOverdue()
 {
     if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
-        NoticeBar::say("audit", Language::text("night_audit_timeout"), {}, NoticeBar::MoneyOrDay);
+        NoticeBar::showNotice("audit", Language::text("night_audit_timeout"), {}, NoticeBar::MoneyOrBusinessDay);
 }
 
-void Reminders::beginDay()
+void Reminders::handleNewBusinessDay()
 {
-    NoticeBar::takeBack("audit");
+    NoticeBar::removeNotice("audit");
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0)
-        NoticeBar::takeBack("bizdate");
-    NoticeBar::say("day",
-                   LanguageUtil::getMessage(Language::text("business_day_begun"),
-                                            DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)),
-                   {}, NoticeBar::MoneyOrDay);
+        NoticeBar::removeNotice("bizdate");
+    NoticeBar::showNotice("day",
+                          LanguageUtil::getMessage(Language::text("business_day_begun"),
+                                                   DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)),
+                          {}, NoticeBar::MoneyOrBusinessDay);
     if (auto *area = Views::middleContent(); area && area->currentClient())
-        area->currentClient()->dayBegun();
+        area->currentClient()->handleNewBusinessDay();
 }
 
-void Reminders::startOfDay()
+void Reminders::showLoginReminders()
 {
-    for (const auto &kept : Kept::all(keptHere("offered settings"))) {
+    for (const auto &kept : SealedStore::loadAll(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(kept, field).toString(); };
         offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
     }
-    if (isOtherZone(DateUtils::bizDate))
-        NoticeBar::say("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrDay);
+    if (isTimeZoneDifferent(DateUtils::bizDate))
+        NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);
     else if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
-        NoticeBar::say("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrDay);
+        NoticeBar::showNotice("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrBusinessDay);
     const auto &login = UserManager::instance();
     if (!login.alert.isEmpty())
-        NoticeBar::say("login", login.alert, {{"okLabel", {this, [this] {
-                                                               if (UserManager::instance().alertFlag == "1")
-                                                                   rebuildReports(false);
-                                                           }}}});
+        NoticeBar::showNotice("login", login.alert, {{"okLabel", {this, [this] {
+                                                                      if (UserManager::instance().alertFlag == "1")
+                                                                          rebuildReports(false);
+                                                                  }}}});
 }

@@ -17,31 +17,31 @@ public:
     void start();
     void stop();
     // A while after the login, when its first screen has settled.
-    void startOfDay();
+    void showLoginReminders();
 
     // The alarms that are at most so many minutes ahead or behind, the earliest first.
-    static QList<AlarmClock> due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
+    static QList<AlarmClock> filterDue(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
     // Hours are what the hotel's option says.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
     // The computer's time zone isn't the hotel's.
-    static bool isOtherZone(const QDateTime &bizDate);
+    static bool isTimeZoneDifferent(const QDateTime &bizDate);
     // The question about a setting that another workstation sends.
-    static QString offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
+    static QString settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
 
 private:
     // Each minute until somebody has answered, and at once for one that has just come.
-    enum Which { All, New };
-    void ring(Which which = All);
+    enum AlarmFilter { All, New };
+    void showDueAlarms(AlarmFilter which = All);
     void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
     void checkReports();
-    void countForAudit();
-    void warnOfAudit();
-    void beginDay();
+    void tickAuditTask();
+    void warnIfAuditOverdue();
+    void handleNewBusinessDay();
     void rebuildReports(bool choose);
 
     // The counts of the ticks go on with the next login.
-    TickJob alarms, reports, auditOption, audit, days;
-    QHash<QString, QDateTime> rung; // each alarm for its time
-    QPointer<QWidget> rebuilding;
-    QPropertyNotifier day;
+    PeriodicTask alarmTask, reportTask, auditOptionTask, auditTask, businessDayTask;
+    QHash<QString, QDateTime> shownAlarmTimes; // each alarm for its time
+    QPointer<QWidget> rebuildWindow;
+    QPropertyNotifier bizDateNotifier;
 };

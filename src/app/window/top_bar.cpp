@@ -4,7 +4,7 @@
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
 #include "app/window/top_panels.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
@@ -17,8 +17,8 @@
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "ui/fields/workstation_buttons.h"
-#include "ui/hands/second_press.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/double_click_filter.h"
+#include "ui/input/shortcut.h"
 #include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
@@ -39,7 +39,7 @@ QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(Q
     setTip(button, tipKey);
     // Not there while no screen provides it.
     if (pressed)
-        QObject::connect(button, &QToolButton::clicked, button, [=] { guarded([&] { pressed(button); }); });
+        QObject::connect(button, &QToolButton::clicked, button, [=] { runCatchingErrors([&] { pressed(button); }); });
     else
         button->hide();
     return button;
@@ -64,12 +64,12 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , refresh(tool("refresh", "refurbish", [area](auto) { area->refresh(); }))
     , hotel(new ElidedLabel)
     , training(new QLabel)
-    , search(windows.quickSearch ? windows.quickSearch() : new QWidget)
+    , search(windowHooks.quickSearch ? windowHooks.quickSearch() : new QWidget)
     , clock(new QLabel)
     , cashier(new QLabel)
     , mail(tool("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(tool("tray", "tray_manager_title", windows.tray))
-    , dayUse(tool("alarm", "day_use_room_str", windows.dayUse))
+    , tray(tool("tray", "tray_manager_title", windowHooks.tray))
+    , dayUse(tool("alarm", "day_use_room_str", windowHooks.dayUse))
     , user(menu<UserMenu>("user", "user_info"))
     , about(menu<AboutPanel>("info", "about"))
 {
@@ -82,27 +82,27 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLink = tool("phone", "wechat_link", windows.staffLink);
+    auto *staffLink = tool("phone", "wechat_link", windowHooks.staffLink);
     auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
     auto *resetCache = new ResetCacheButton;
     resetCache->setAutoRaise(true);
     resetCache->setFocusPolicy(Qt::NoFocus);
-    connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
-    connect(area, &MiddleContent::moved, this, &TopContent::showWay);
+    connect(resetCache, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
+    connect(area, &MiddleContent::navigationChanged, this, &TopContent::updateNavigation);
 
-    SecondPress::steps(back);
-    SecondPress::steps(forward);
-    if (windows.quickSearch)
-        shortcut(this, Qt::Key_F1, [this] {
+    DoubleClickFilter::allowRepeatedClicks(back);
+    DoubleClickFilter::allowRepeatedClicks(forward);
+    if (windowHooks.quickSearch)
+        bindShortcut(this, Qt::Key_F1, [this] {
             search->setFocus(Qt::ShortcutFocusReason);
             // As the focus does that comes from elsewhere.
             if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
                 line->selectAll();
         });
-    shortcut(refresh, Qt::Key_F5);
-    shortcut(tray, Qt::Key_F8);
-    shortcut(leave, Qt::Key_F12);
+    bindShortcut(refresh, Qt::Key_F5);
+    bindShortcut(tray, Qt::Key_F8);
+    bindShortcut(leave, Qt::Key_F12);
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
@@ -134,11 +134,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar->setSpacing(gap / 4);
     bar.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
-            [this] { setCount(mail, double(MessageCentre::getInstance().pending().size())); });
+            [this] { setBadgeCount(mail, double(MessageCentre::getInstance().pending().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, [this] {
-        setCount(dayUse, double(DayUseShow::getInstance().rows().size()));
-        if (NoticeBar::says("dayUse") && dayUseRooms != DayUseShow::getInstance().rooms())
-            tellDayUse();
+        setBadgeCount(dayUse, double(DayUseShow::getInstance().rows().size()));
+        if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().roomNumbers())
+            notifyDayUseRooms();
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
@@ -150,24 +150,24 @@ void TopContent::opened()
     training->setVisible(LoadConfig::isTrain);
     about->setVisible(!LoadConfig::isTrain);
     mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
-    EventLocator::listen(EventTypes::AUDIT_COMPLETE, whileOpen(), [this] { refreshTime(); });
-    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] { tellDayUse(); });
+    EventLocator::listen(EventTypes::AUDIT_COMPLETE, openContext(), [this] { refreshTime(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, openContext(), [this] { notifyDayUseRooms(); });
     refreshTime();
-    showWay();
+    updateNavigation();
     search->setFocus();
 }
 
-void TopContent::tellDayUse()
+void TopContent::notifyDayUseRooms()
 {
-    dayUseRooms = DayUseShow::getInstance().rooms();
-    if (dayUseRooms.isEmpty())
-        NoticeBar::takeBack("dayUse");
+    notifiedDayUseRooms = DayUseShow::getInstance().roomNumbers();
+    if (notifiedDayUseRooms.isEmpty())
+        NoticeBar::removeNotice("dayUse");
     else
-        NoticeBar::say("dayUse", LanguageUtil::getMessage(Language::text("day_use_due"), dayUseRooms),
-                       {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
+        NoticeBar::showNotice("dayUse", LanguageUtil::getMessage(Language::text("day_use_due"), notifiedDayUseRooms),
+                              {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
 }
 
-void TopContent::showWay()
+void TopContent::updateNavigation()
 {
     back->setEnabled(area->canBackward());
     forward->setEnabled(area->canForward());
@@ -178,9 +178,9 @@ void TopContent::refreshTime()
 {
     const auto &session = UserManager::instance();
     if (session.hotel)
-        hotel->setText(LanguageUtil::localName(session.hotel->descript, session.hotel->descriptEn));
+        hotel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
-        user->setText(LanguageUtil::localName(session.user->name, session.user->nameEn));
+        user->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
     cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
     const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
     clock->setText(DateUtils::bizDateStr + ' ' + (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") +

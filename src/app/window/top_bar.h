@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class ElidedLabel;
 class MiddleContent;
@@ -25,9 +25,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
-    void showWay();
+    void updateNavigation();
     // Which rooms are due, as long as there are any.
-    void tellDayUse();
+    void notifyDayUseRooms();
 
     MiddleContent *area;
     QToolButton *back, *forward, *refresh;
@@ -36,5 +36,5 @@ private:
     QWidget *search;
     QLabel *clock, *cashier;
     QToolButton *mail, *tray, *dayUse, *user, *about;
-    QString dayUseRooms; // that the user was told
+    QString notifiedDayUseRooms; // that the user was told
 };

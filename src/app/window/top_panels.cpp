@@ -1,6 +1,6 @@
 #include "app/window/top_panels.h"
 
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
 #include "hotel/shared/shared_state.h"
@@ -17,20 +17,21 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto entry = [this](const char *key, const Windows::Beside &open) {
-        auto *entry = choice(key, [open] { open(nullptr); });
+    const auto entry = [this](const char *key, const WindowHooks::OpenPanelAt &open) {
+        auto *entry = makeActionButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;
     };
-    Column{entry("user_info", windows.userInfo), entry("password_modify", windows.changePassword)}.attachTo(content());
+    Column{entry("user_info", windowHooks.userInfo), entry("password_modify", windowHooks.changePassword)}.attachTo(
+        content());
 }
 
 HelpPanel::HelpPanel(QWidget *button)
     : CalloutPanel("help", button)
     , version(new QLabel)
     , description(new QLabel)
-    , news(fitting(description))
+    , news(makeFittingScrollArea(description))
     , history(pushButton("history_version", this, [] {
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
@@ -45,7 +46,7 @@ HelpPanel::HelpPanel(QWidget *button)
 
 void HelpPanel::opened()
 {
-    const auto latest = windows.latestVersion ? windows.latestVersion() : Windows::Version();
+    const auto latest = windowHooks.latestVersion ? windowHooks.latestVersion() : WindowHooks::Version();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
     news->setHidden(latest.description.isEmpty());
@@ -54,21 +55,21 @@ void HelpPanel::opened()
 
 AboutPanel::AboutPanel(QWidget *button)
     : CalloutPanel("about", button)
-    , place(new QLabel)
+    , supportInfo(new QLabel)
 {
     arrowStyle = "top";
     auto *name = new QLabel(StaticVar::appName);
     name->setFont(Theme::font(Theme::Figure, true));
-    setLook(place, "muted");
-    Column{name, place}.attachTo(content());
+    setLook(supportInfo, "muted");
+    Column{name, supportInfo}.attachTo(content());
 }
 
 // What a call to the help line starts with.
 void AboutPanel::opened()
 {
-    place->setText(
+    supportInfo->setText(
         QStringList{StaticVar::currentVersionLabel,
-                    LanguageUtil::localName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()),
+                    LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()),
                     UserManager::getWorkStationCode()}
             .join('\n'));
 }

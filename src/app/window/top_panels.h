@@ -35,5 +35,5 @@ public:
     void opened() override;
 
 private:
-    QLabel *place;
+    QLabel *supportInfo;
 };

@@ -1,16 +1,16 @@
 #include "app/window/tray.h"
 
 #include "app/window/module_area.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "local/store/kept.h"
+#include "local/store/sealed_store.h"
 
 namespace {
 
-QString currentOwner() { return UserManager::getUser() ? keptForUser() : QString(); }
+QString currentOwner() { return UserManager::getUser() ? userStorePath() : QString(); }
 
-constexpr int mostSaved = 20;
+constexpr int maxSavedItems = 20;
 
 bool isSaved(const TrayData &item) { return item.isSaved; }
 
@@ -27,30 +27,30 @@ const QList<TrayData> &TrayManager::trayStack()
     if (const auto user = currentOwner(); user != owner) {
         owner = user;
         stack.clear();
-        kept.clear();
+        storedVersions.clear();
         if (!owner.isEmpty()) {
-            for (const auto &parked : Kept::all(owner))
+            for (const auto &parked : SealedStore::loadAll(owner))
                 stack.append(toRecord<TrayData>(parked));
-            kept = Kept::versions(owner);
+            storedVersions = SealedStore::versions(owner);
         }
     }
-    catchUp();
+    syncFromStore();
     return stack;
 }
 
-void TrayManager::catchUp()
+void TrayManager::syncFromStore()
 {
-    const auto now = owner.isEmpty() ? kept : Kept::versions(owner);
-    if (now == kept)
+    const auto now = owner.isEmpty() ? storedVersions : SealedStore::versions(owner);
+    if (now == storedVersions)
         return;
-    const auto before = std::exchange(kept, now);
+    const auto before = std::exchange(storedVersions, now);
     stack.removeIf([&](const TrayData &item) {
         const auto key = item.id.toString();
         return before.contains(key) && before[key] != now.value(key);
     });
     for (auto item = now.begin(); item != now.end(); ++item)
         if (before.value(item.key()) != item.value())
-            if (const auto parked = Kept::get(owner, item.key()); parked.isValid())
+            if (const auto parked = SealedStore::load(owner, item.key()); parked.isValid())
                 stack.prepend(toRecord<TrayData>(parked));
 }
 
@@ -60,14 +60,14 @@ bool TrayManager::hasUnsaved()
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
 }
 
-void TrayManager::keep(const TrayData &item)
+void TrayManager::updateStore(const TrayData &item)
 {
     const auto key = item.id.toString();
     if (!item.isSaved && !owner.isEmpty()) {
-        Kept::keep(owner, key, QVariant::fromValue(item));
-        kept = Kept::versions(owner);
-    } else if (kept.remove(key)) {
-        Kept::forget(owner, key);
+        SealedStore::save(owner, key, QVariant::fromValue(item));
+        storedVersions = SealedStore::versions(owner);
+    } else if (storedVersions.remove(key)) {
+        SealedStore::remove(owner, key);
     }
 }
 
@@ -76,7 +76,7 @@ void TrayManager::updateTray(const TrayData &item)
     trayStack();
     if (const auto found = std::ranges::find(stack, item.id, &TrayData::id); found != stack.end()) {
         *found = item;
-        keep(item);
+        updateStore(item);
     }
 }
 
@@ -85,10 +85,10 @@ void TrayManager::addTray(const TrayData &item)
     trayStack();
     stack.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
     stack.prepend(item);
-    keep(item);
+    updateStore(item);
     // Saved ones are there to come back to, and nobody does to the twentieth.
     for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
-         saved > mostSaved && i > 0; --i)
+         saved > maxSavedItems && i > 0; --i)
         if (isSaved(stack[i])) {
             stack.removeAt(i);
             --saved;
@@ -98,13 +98,13 @@ void TrayManager::addTray(const TrayData &item)
 
 std::optional<TrayData> TrayManager::removeTray(Num id)
 {
-    const auto item = take(id);
+    const auto item = removeItem(id);
     if (item)
         Q_EMIT changed();
     return item;
 }
 
-std::optional<TrayData> TrayManager::take(Num id)
+std::optional<TrayData> TrayManager::removeItem(Num id)
 {
     trayStack();
     const auto found =
@@ -113,8 +113,8 @@ std::optional<TrayData> TrayManager::take(Num id)
         return {};
     const auto item = *found;
     stack.erase(found);
-    if (kept.remove(id.toString()))
-        Kept::forget(owner, id.toString());
+    if (storedVersions.remove(id.toString()))
+        SealedStore::remove(owner, id.toString());
     return item;
 }
 
@@ -130,18 +130,18 @@ void TrayManager::removeAllTray()
 {
     trayStack();
     stack.clear();
-    Kept::forgetAll(owner);
-    kept.clear();
+    SealedStore::removeAll(owner);
+    storedVersions.clear();
     Q_EMIT changed();
 }
 
-QString TrayManager::screenOf(const TrayData &item)
+QString TrayManager::screenFor(const TrayData &item)
 {
     const auto usual = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
     return Views::hasClient(item.screen) ? item.screen : usual;
 }
 
-void TrayManager::resume(const TrayData &item) { Views::openClient(screenOf(item), QVariant::fromValue(item)); }
+void TrayManager::resume(const TrayData &item) { Views::openClient(screenFor(item), QVariant::fromValue(item)); }
 
 #include "moc_tray.cpp"
 

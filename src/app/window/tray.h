@@ -43,18 +43,18 @@ public:
     void removeAllTray();
 
     // In which the work was left, or the usual one.
-    static QString screenOf(const TrayData &item);
+    static QString screenFor(const TrayData &item);
     static void resume(const TrayData &item);
 
 Q_SIGNALS:
     void changed();
 
 private:
-    void catchUp();
-    void keep(const TrayData &item);
-    std::optional<TrayData> take(Num id);
+    void syncFromStore();
+    void updateStore(const TrayData &item);
+    std::optional<TrayData> removeItem(Num id);
 
     QString owner;
     QList<TrayData> stack;
-    QHash<QString, int> kept; // as last seen: another program may have changed it
+    QHash<QString, int> storedVersions; // as last seen: another program may have changed it
 };

@@ -25,7 +25,7 @@ QString read(const QString &name, QHash<QString, QString> &values)
         return file.errorString();
     QXmlStreamReader xml(&file);
     xml.readNextStartElement();
-    values = xmlTexts(xml);
+    values = readChildTexts(xml);
     while (!xml.atEnd())
         xml.readNext();
     return xml.errorString();

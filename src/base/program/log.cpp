@@ -9,17 +9,17 @@
 namespace {
 
 QString folder;
-int keptDays = 7;
-QtMessageHandler console = nullptr;
+int retentionDays = 7;
+QtMessageHandler previousMessageHandler = nullptr;
 
-void toFile(QtMsgType type, const QMessageLogContext &context, const QString &message)
+void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const QString &message)
 {
     static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // as QtMsgType counts
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
     LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
     // What ./run says there stays in sight.
-    if (console && type != QtInfoMsg)
-        console(type, context, message);
+    if (previousMessageHandler && type != QtInfoMsg)
+        previousMessageHandler(type, context, message);
 }
 
 } // namespace
@@ -27,17 +27,17 @@ void toFile(QtMsgType type, const QMessageLogContext &context, const QString &me
 void LogUtil::start(const QString &storageFolder, int days)
 {
     folder = storageFolder + QStringLiteral("/log");
-    setDays(days);
-    if (const auto before = qInstallMessageHandler(toFile); before != toFile)
-        console = before;
-    qAddPostRoutine([] { qInstallMessageHandler(console); });
+    setRetentionDays(days);
+    if (const auto before = qInstallMessageHandler(writeMessageToLog); before != writeMessageToLog)
+        previousMessageHandler = before;
+    qAddPostRoutine([] { qInstallMessageHandler(previousMessageHandler); });
 }
 
-void LogUtil::setDays(int days) { keptDays = days >= 1 && days <= 10 ? days : 7; }
+void LogUtil::setRetentionDays(int days) { retentionDays = days >= 1 && days <= 10 ? days : 7; }
 
 void LogUtil::clean()
 {
-    const auto limit = DateUtils::addDays(DateUtils::localTime(), -keptDays);
+    const auto limit = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
     const auto month = DateUtils::format(limit, QStringLiteral("YYYYMM"));
     const auto day = DateUtils::format(limit, QStringLiteral("DD"));
     const auto remove = [](const QString &in, const std::function<bool(const QString &)> &old) {

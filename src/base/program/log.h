@@ -10,7 +10,7 @@ inline constexpr QLatin1String LOG_MAX_TIME_TO_LIVE{"log_max_time_to_live"}; // 
 
 void start(const QString &storageFolder, int days);
 // 1 to 10; anything else means 7.
-void setDays(int days);
+void setRetentionDays(int days);
 // Deletes the days that are too old.
 void clean();
 

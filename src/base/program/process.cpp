@@ -5,7 +5,7 @@
 #include <cstring>
 #include <malloc.h>
 
-void prepareProcess()
+void configureEnvironment()
 {
     // Else each date costs a look at that file.
     if (!qEnvironmentVariableIsSet("TZ"))
@@ -18,7 +18,7 @@ void prepareProcess()
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
-QString takeArguments(int argc, char **argv)
+QString readArguments(int argc, char **argv)
 {
     QStringList arguments;
     for (int i = 1; i < argc; ++i) {
@@ -37,4 +37,4 @@ static QByteArray nameOf(const QString &program)
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool isRunning(qint64 program) { return program > 0 && nameOf(QString::number(program)) == nameOf("self"); }
+bool isMivoProcess(qint64 program) { return program > 0 && nameOf(QString::number(program)) == nameOf("self"); }

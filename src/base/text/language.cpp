@@ -13,7 +13,7 @@
 
 namespace {
 
-const QString basic = "basic:";
+const QString basicPrefix = "basic:";
 QString currentLocale;
 
 // The texts of one kind of locale file; a language is read when its first text is asked for.
@@ -35,17 +35,17 @@ public:
                 return known[key];
         return {};
     }
-    void forget() { byLocale.clear(); }
+    void clear() { textsByLocale.clear(); }
 
 private:
     QString (*fileName)(const QString &locale);
-    QHash<QString, QHash<QString, QString>> byLocale;
+    QHash<QString, QHash<QString, QString>> textsByLocale;
 
     const QHash<QString, QString> &texts(const QString &locale)
     {
-        if (const auto known = byLocale.constFind(locale); known != byLocale.cend())
+        if (const auto known = textsByLocale.constFind(locale); known != textsByLocale.cend())
             return *known;
-        auto &texts = byLocale[locale];
+        auto &texts = textsByLocale[locale];
         for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
             texts.insert(text.key, text.text);
         if (locale == Language::locale() && !texts.value("dateformat").isEmpty()) {
@@ -73,11 +73,11 @@ Table &basicTable()
     return table;
 }
 
-Table &tableOf(const QString &key) { return key.startsWith(basic) ? basicTable() : fullTable(); }
-QString nameOf(const QString &key) { return key.startsWith(basic) ? key.mid(basic.size()) : key; }
+Table &tableOf(const QString &key) { return key.startsWith(basicPrefix) ? basicTable() : fullTable(); }
+QString nameOf(const QString &key) { return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key; }
 
 // Many places take a text or the key of one. What can't be a key is looked for in no language.
-bool mayBeKey(const QString &key)
+bool canBeTextKey(const QString &key)
 {
     const auto isPartOfKey = [](QChar letter) {
         return letter == u'_' || (letter.unicode() < 128 && letter.isLetterOrNumber());
@@ -101,12 +101,12 @@ void reportUnknown(const QString &key)
 
 QString Language::text(const QString &key)
 {
-    if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && has(key.first(item))) {
+    if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && hasText(key.first(item))) {
         const auto found = list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
         const auto code = found.toMap();
         return (code.isEmpty() ? found : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }
-    if (!mayBeKey(key))
+    if (!canBeTextKey(key))
         return key;
     const QString text = tableOf(key).text(nameOf(key));
     if (text.isNull())
@@ -114,14 +114,14 @@ QString Language::text(const QString &key)
     return text.isNull() ? key : text;
 }
 
-bool Language::has(const QString &key) { return !tableOf(key).text(nameOf(key)).isNull(); }
+bool Language::hasText(const QString &key) { return !tableOf(key).text(nameOf(key)).isNull(); }
 
 QVariantList Language::list(const QString &key)
 {
     return QJsonDocument::fromJson(text(key).toUtf8()).array().toVariantList();
 }
 
-QStringList Language::wordings(const QString &key)
+QStringList Language::translations(const QString &key)
 {
     QStringList wordings;
     for (const Locale &locale : LocaleFiles::locales())
@@ -144,29 +144,29 @@ QString Language::locale() { return currentLocale.isEmpty() ? QStringLiteral("zh
 void Language::setLocale(const QString &code)
 {
     currentLocale = code;
-    fullTable().forget();
-    basicTable().forget();
+    fullTable().clear();
+    basicTable().clear();
     QLocale::setDefault(QLocale(locale())); // month and day names of calendars
     static QTranslator toolkit;             // menus of text fields, file dialogs
     QCoreApplication::removeTranslator(&toolkit);
     if (toolkit.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&toolkit);
-    Q_EMIT object()->changed();
+    Q_EMIT instance()->changed();
 }
 
-Language *Language::object()
+Language *Language::instance()
 {
     static Language language;
     return &language;
 }
 
-QString BasicLanguage::text(const QString &key) { return Language::text(basic + key); }
-QVariantList BasicLanguage::list(const QString &key) { return Language::list(basic + key); }
+QString BasicLanguage::text(const QString &key) { return Language::text(basicPrefix + key); }
+QVariantList BasicLanguage::list(const QString &key) { return Language::list(basicPrefix + key); }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
 QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }
 
-QString LanguageUtil::wordingFor(const QString &message, const QString &count)
+QString LanguageUtil::selectPluralForm(const QString &message, const QString &count)
 {
     const auto many = message.indexOf(u'|');
     if (many < 0 || message.indexOf("{0}", many) < 0)
@@ -174,7 +174,7 @@ QString LanguageUtil::wordingFor(const QString &message, const QString &count)
     return count == u"1" ? message.left(many) : message.mid(many + 1);
 }
 
-QString LanguageUtil::fillMessage(QString message, const QStringList &arguments)
+QString LanguageUtil::fillPlaceholders(QString message, const QStringList &arguments)
 {
     // What is filled in stays as it is: a name may look like a place.
     for (qsizetype at = 0, end; (at = message.indexOf(u'{', at)) >= 0 && (end = message.indexOf(u'}', at)) >= 0;) {

@@ -15,11 +15,11 @@ public:
     // "basic:login" reads the start-up text, "sizes[1]" an item of a list, which may be a code with its description. An
     // unknown key is answered itself, and told.
     static QString text(const QString &key);
-    static bool has(const QString &key);
+    static bool hasText(const QString &key);
     // The items of a text that holds a list.
     static QVariantList list(const QString &key);
     // The text in every language: for answers and remarks that may have been written in another one.
-    static QStringList wordings(const QString &key);
+    static QStringList translations(const QString &key);
 
     static QString infoAlert();
     static QString warningAlert();
@@ -36,7 +36,7 @@ public:
     static void setLocale(const QString &code);
 
     // connect(Language::object(), &Language::changed, this, ...)
-    static Language *object();
+    static Language *instance();
 
 Q_SIGNALS:
     void changed();
@@ -54,9 +54,9 @@ bool isChinese();
 // What records are shown by: `descript` in Chinese, `descriptEn` in any other language.
 QByteArray descriptField();
 
-QString fillMessage(QString message, const QStringList &arguments);
+QString fillPlaceholders(QString message, const QStringList &arguments);
 // "1 room|{0} rooms" has a wording for one; languages that count alike have no "|".
-QString wordingFor(const QString &message, const QString &count);
+QString selectPluralForm(const QString &message, const QString &count);
 
 template <class T>
 QString messageText(const T &value)
@@ -76,7 +76,7 @@ template <class... T>
 QString getMessage(const QString &message, const T &...arguments)
 {
     const QStringList texts{messageText(arguments)...};
-    return fillMessage(wordingFor(message, texts.value(0)), texts);
+    return fillPlaceholders(selectPluralForm(message, texts.value(0)), texts);
 }
 
 } // namespace LanguageUtil

@@ -17,13 +17,13 @@ namespace {
 // Buttons that every dialog has are named by the program alone.
 const QStringList fixedKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
-using OwnFile = std::function<QString(const QString &)>;
-OwnFile ownFile, hotelFile;
+using PathResolver = std::function<QString(const QString &)>;
+PathResolver workstationPath, hotelPath;
 
-QString shippedPath(const QString &name) { return ":/language/" + name; }
+QString bundledPath(const QString &name) { return ":/language/" + name; }
 
 // Empty for a name that would lead out of the folder.
-QString pathOf(const OwnFile &file, const QString &name)
+QString pathOf(const PathResolver &file, const QString &name)
 {
     return file && !name.isEmpty() && QFileInfo(name).fileName() == name ? file(name) : QString();
 }
@@ -46,7 +46,7 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
 }
 
 // A no-break blank at an end stays: it parts the text from a value beside it.
-QString withoutBlanks(QStringView text)
+QString trimmedText(QStringView text)
 {
     const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; };
     while (!text.isEmpty() && isBlank(text.front()))
@@ -65,7 +65,7 @@ QList<LocaleText> readTexts(const QString &path)
         text.parent = attributes.value("parent").toString();
         text.type = attributes.value("type").toString();
         text.editable = attributes.value("editable") != QLatin1String("false");
-        text.text = withoutBlanks(xml.readElementText(QXmlStreamReader::IncludeChildElements));
+        text.text = trimmedText(xml.readElementText(QXmlStreamReader::IncludeChildElements));
         return text;
     });
     QSet<QString> keys; // the first of several texts with one key counts
@@ -95,7 +95,7 @@ QList<Locale> readLocales(const QString &path)
 
 bool isList(const QString &text) { return text.startsWith('[') && QJsonDocument::fromJson(text.toUtf8()).isArray(); }
 
-QHash<QString, qsizetype> places(const QList<LocaleText> &texts)
+QHash<QString, qsizetype> indexByKey(const QList<LocaleText> &texts)
 {
     QHash<QString, qsizetype> places;
     for (const LocaleText &text : texts)
@@ -105,22 +105,25 @@ QHash<QString, qsizetype> places(const QList<LocaleText> &texts)
 
 } // namespace
 
-void LocaleFiles::setOwnFile(std::function<QString(const QString &)> path) { ownFile = std::move(path); }
-void LocaleFiles::setHotelFile(std::function<QString(const QString &)> path) { hotelFile = std::move(path); }
+void LocaleFiles::setWorkstationPathResolver(std::function<QString(const QString &)> path)
+{
+    workstationPath = std::move(path);
+}
+void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> path) { hotelPath = std::move(path); }
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto own = readLocales(pathOf(ownFile, "Language.xml"));
-    return own.isEmpty() ? readLocales(shippedPath("Language.xml")) : own;
+    const auto own = readLocales(pathOf(workstationPath, "Language.xml"));
+    return own.isEmpty() ? readLocales(bundledPath("Language.xml")) : own;
 }
 
 QList<LocaleText> LocaleFiles::texts(const QString &name)
 {
-    auto texts = readTexts(shippedPath(name));
+    auto texts = readTexts(bundledPath(name));
     for (LocaleText &text : texts)
         text.editable &= !fixedKeys.contains(text.key);
-    auto place = places(texts);
-    const auto ownTexts = readTexts(pathOf(ownFile, name)) + readTexts(pathOf(hotelFile, name));
+    auto place = indexByKey(texts);
+    const auto ownTexts = readTexts(pathOf(workstationPath, name)) + readTexts(pathOf(hotelPath, name));
     for (const LocaleText &own : ownTexts) {
         if (own.text.isEmpty() || fixedKeys.contains(own.key))
             continue;
@@ -139,9 +142,9 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression unwritable("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path = pathOf(hotelFile ? hotelFile : ownFile, name);
+    const QString path = pathOf(hotelPath ? hotelPath : workstationPath, name);
     auto texts = readTexts(path);
-    auto place = places(texts);
+    auto place = indexByKey(texts);
     for (const auto &[key, text] : newTexts) {
         if (!elementName.match(key).hasMatch())
             return false;

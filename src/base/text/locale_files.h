@@ -29,9 +29,9 @@ struct LocaleText : Record
 namespace LocaleFiles {
 
 // Answers where the workstation keeps its own file of a name, whether it exists or not.
-void setOwnFile(std::function<QString(const QString &name)> path);
+void setWorkstationPathResolver(std::function<QString(const QString &name)> path);
 // The same for the hotel that is served, whose wording wins over all. What is written belongs to it.
-void setHotelFile(std::function<QString(const QString &name)> path);
+void setHotelPathResolver(std::function<QString(const QString &name)> path);
 
 QList<Locale> locales();
 

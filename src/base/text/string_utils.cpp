@@ -14,7 +14,7 @@ bool isWord(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 const Pattern spaces(QStringLiteral("[ \\t\\n\\f\\r]+"));
 
 // Puts the first character that the pattern finds in capitals.
-QString raised(QString text, const QString &pattern)
+QString capitalizeFirstMatch(QString text, const QString &pattern)
 {
     if (const auto i = text.indexOf(Pattern(pattern, Pattern::UseUnicodePropertiesOption)); i >= 0)
         text[i] = text[i].toUpper();
@@ -109,7 +109,8 @@ QString capitalize(const QString &text, bool allWords)
 
 QString properCase(const QString &text)
 {
-    return raised(raised(text.toLower(), QStringLiteral("^[^.?;!]*?\\K\\w")), QStringLiteral("\\bi\\b"));
+    return capitalizeFirstMatch(capitalizeFirstMatch(text.toLower(), QStringLiteral("^[^.?;!]*?\\K\\w")),
+                                QStringLiteral("\\bi\\b"));
 }
 
 QString swapCase(QString text)
@@ -148,7 +149,7 @@ QString getLimitString(QString text, int width)
     return text.left(end);
 }
 
-QString format(const QString &text, const QStringList &values) { return LanguageUtil::fillMessage(text, values); }
+QString format(const QString &text, const QStringList &values) { return LanguageUtil::fillPlaceholders(text, values); }
 
 QStringList block(const QString &text, int length, const QString &delimiter)
 {
@@ -319,18 +320,18 @@ QString ChineseNumberLowerToUpper::conver(double amount)
     return digits.endsWith(u'0') ? text + u'整' : text;
 }
 
-static const QRegularExpression &hiddenDigits()
+static const QRegularExpression &maskedDigitsPattern()
 {
     static const QRegularExpression digits(QStringLiteral("\\d{8,}(?=\\d{4})"));
     return digits;
 }
 
-QString maskedNumbers(QString text) { return text.replace(hiddenDigits(), QStringLiteral("****")); }
+QString maskNumbers(QString text) { return text.replace(maskedDigitsPattern(), QStringLiteral("****")); }
 
-QString unmaskedNumbers(QString edited, const QString &original)
+QString restoreMaskedNumbers(QString edited, const QString &original)
 {
     qsizetype from = 0;
-    for (auto number = hiddenDigits().globalMatch(original); number.hasNext();) {
+    for (auto number = maskedDigitsPattern().globalMatch(original); number.hasNext();) {
         const auto digits = number.next();
         const auto masked = "****" + original.mid(digits.capturedEnd(), 4);
         const auto at = edited.indexOf(masked, from);

@@ -15,7 +15,7 @@ bool isNotEmpty(const QString &text);
 bool hasText(const QString &text);
 inline QString ifEmpty(const QString &text, const QString &fallback) { return text.isEmpty() ? fallback : text; }
 // What wasn't typed is empty to the hotel, not missing.
-inline QString notNull(const QString &text) { return text.isNull() ? QString("") : text; }
+inline QString nullToEmpty(const QString &text) { return text.isNull() ? QString("") : text; }
 inline int length(const QString &text) { return int(text.size()); }
 bool equalIgnoreCase(const QString &a, const QString &b);
 bool containsIgnoreCase(const QString &text, const QString &part);
@@ -99,5 +99,5 @@ QString conver(double amount);
 
 // Card and identity numbers stay readable in their last four digits only. A masked text that was edited gets the
 // numbers of the original back.
-QString maskedNumbers(QString text);
-QString unmaskedNumbers(QString edited, const QString &original);
+QString maskNumbers(QString text);
+QString restoreMaskedNumbers(QString edited, const QString &original);

@@ -4,7 +4,7 @@
 #include <QXmlStreamReader>
 
 // The texts right below the element that was begun last, by the names of their own elements.
-inline QHash<QString, QString> xmlTexts(QXmlStreamReader &xml)
+inline QHash<QString, QString> readChildTexts(QXmlStreamReader &xml)
 {
     QHash<QString, QString> texts;
     while (xml.readNextStartElement()) {

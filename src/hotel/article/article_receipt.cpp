@@ -10,7 +10,7 @@
 
 RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleReceiptQueryDto)
 
-void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed)
+void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed)
 {
     const auto lineOf = [](auto &lines, const QString &article) {
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
@@ -40,21 +40,23 @@ void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, c
     }
 }
 
-static void listReceipts(const Underway &sent, const Reply<QVariantList> &receipts, const Reply<Fault> &failed)
+static void listReceipts(const PendingRequest &sent, const Callback<QVariantList> &receipts,
+                         const Callback<Fault> &failed)
 {
     const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
     const auto look = [=](const QVariantList &named) {
-        receipts(rowsWith(named, [&](const QVariant &row) {
+        receipts(filterRows(named, [&](const QVariant &row) {
             return value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
                    value(row, "lotNo").toString() == head.lotNo;
         }));
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f", sqlText(u"a.descript = ?", {head.descript}),
-                                            {UserManager::whileLoggedIn(), look}, failed);
+    FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f",
+                                            bindSqlValues(u"a.descript = ?", {head.descript}),
+                                            {UserManager::sessionContext(), look}, failed);
 }
 
-void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Reply<> &saved,
-                             const Reply<Fault> &failed)
+void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
+                             const Callback<Fault> &failed)
 {
     auto &head = receipt.articleReceiptMaster;
     auto &lines = receipt.articleReceiptDetails;
@@ -66,12 +68,12 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     }
     head.num = pieces;
     head.taCode = lines.value(0).taCode;
-    const auto send = [receipt](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [receipt](const Callback<> &done, const Callback<Fault> &failed) {
         ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, done, failed);
     };
     if (!receipt.isNew())
         return send(saved, failed);
-    Underway order;
+    PendingRequest order;
     order.subject = "stock receipt " + head.descript; // others come in meanwhile
     order.key = head.taNo + ' ' + head.lotNo;
     for (const auto &line : lines)
@@ -79,18 +81,19 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     order.begun = begun;
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     // The list of receipts doesn't say who entered one.
-    const auto read = [=](const Underway &, const QVariant &row, const Reply<std::optional<ArticleReceiptDto>> &found,
-                          const Reply<Fault> &failed) {
+    const auto read = [=](const PendingRequest &, const QVariant &row,
+                          const Callback<std::optional<ArticleReceiptDto>> &found, const Callback<Fault> &failed) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, failed);
     };
-    const SendOnce<ArticleReceiptDto> once{.request = order,
-                                           .send =
-                                               [=](const Reply<ArticleReceiptDto> &done, const Reply<Fault> &failed) {
-                                                   send({login, [=] { done(receipt); }}, failed);
-                                               },
-                                           .alike = listReceipts,
-                                           .take = read};
+    const SendOnce<ArticleReceiptDto> once{
+        .request = order,
+        .send =
+            [=](const Callback<ArticleReceiptDto> &done, const Callback<Fault> &failed) {
+                send({login, [=] { done(receipt); }}, failed);
+            },
+        .fetchCandidates = listReceipts,
+        .matchCandidate = read};
     once({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

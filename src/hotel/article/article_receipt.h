@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
@@ -37,11 +37,11 @@ struct ArticleReceiptDto : Record
 
     bool isNew() const { return articleReceiptMaster.isNew(); }
     // What somebody has made of the lines, one for each article, also when a colleague has changed others since.
-    void changeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed);
+    void mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed);
     // With its sums. A new one comes into stock once, however often it is sent; the moment when it was begun tells it
     // from a later one that is alike.
-    static void save(ArticleReceiptDto receipt, const QDateTime &begun, const Reply<> &saved,
-                     const Reply<Fault> &failed);
+    static void save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
+                     const Callback<Fault> &failed);
 };
 
 // Asks what is in stock on a business date.

@@ -20,8 +20,8 @@ inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProce
 inline constexpr Remote<void(QList<AuditProcess>)> updateAuditProcessesOrder{destination, "updateAuditProcessesOrder"};
 // A fault "6999" names the seconds after which the same is asked again.
 inline constexpr Remote<AuditProcess(Num process)> updateReportAuditProcess{destination, "updateReportAuditProcess",
-                                                                            NoMask},
-    updateAuditProcess{destination, "updateAuditProcess", NoMask};
+                                                                            NoBusyMask},
+    updateAuditProcess{destination, "updateAuditProcess", NoBusyMask};
 inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "updateReportAuditProcessDone"};
 
 // Whether the day can be closed at this workstation, and what has to be settled before.
@@ -29,34 +29,40 @@ inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAu
                                                                                     "findAuditStepsForAudit"};
 // Begins there, or goes on.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
-    destination, "findAuditProcessesForAudit", NoMask};
+    destination, "findAuditProcessesForAudit", NoBusyMask};
 inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
 // Answers the new day.
-inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoMask};
+inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
 inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},
     countNoLeave{destination, "countNoLeave"}, countInfoMissing{destination, "countInfoMissing"};
 inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)> countNoArrByRmnum{
     destination, "countNoArrByRmnum"};
 
 // What the checks list
-inline constexpr auto checks = "fAuditFacadeService";
-inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checks,
+inline constexpr auto checksDestination = "fAuditFacadeService";
+inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checksDestination,
                                                                                        "noshowAndSettleNoArrCredit"},
-    extendNoArrCredit{checks, "extendNoArrCredit"};
-inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{checks, "findNoArrCredit"},
-    findCheckOutWithAccount{checks, "findCheckOutWithAccount"},
-    findNightAuditMasterNoArrAudit{checks, "findNightAuditMasterNoArrAudit"},
-    findMessageNotConvey{checks, "findMessageNotConvey"}, findGuestProfileNoAddr{checks, "findGuestProfileNoAddr"},
-    findCompanyProfileNoAddr{checks, "findCompanyProfileNoAddr"}, findDeletingProfiles{checks, "findDeletingProfiles"},
-    findMasterNoLeave{checks, "findMasterNoLeave"}, MasterPartTimeLeave{checks, "MasterPartTimeLeave"},
-    findMasterInfoMissing{checks, "findMasterInfoMissing"}, findMasterIdnoMissing{checks, "findMasterIdnoMissing"},
-    findCheckAccountDeposit{checks, "findCheckAccountDeposit"}, findMasterCancel{checks, "findMasterCancel"};
-inline constexpr Remote<QVariant()> getRmPostFirst{checks, "getRmPostFirst"},
-    getRmPostSecond{checks, "getRmPostSecond"};
+    extendNoArrCredit{checksDestination, "extendNoArrCredit"};
+inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{checksDestination, "findNoArrCredit"},
+    findCheckOutWithAccount{checksDestination, "findCheckOutWithAccount"},
+    findNightAuditMasterNoArrAudit{checksDestination, "findNightAuditMasterNoArrAudit"},
+    findMessageNotConvey{checksDestination, "findMessageNotConvey"},
+    findGuestProfileNoAddr{checksDestination, "findGuestProfileNoAddr"},
+    findCompanyProfileNoAddr{checksDestination, "findCompanyProfileNoAddr"},
+    findDeletingProfiles{checksDestination, "findDeletingProfiles"},
+    findMasterNoLeave{checksDestination, "findMasterNoLeave"},
+    MasterPartTimeLeave{checksDestination, "MasterPartTimeLeave"},
+    findMasterInfoMissing{checksDestination, "findMasterInfoMissing"},
+    findMasterIdnoMissing{checksDestination, "findMasterIdnoMissing"},
+    findCheckAccountDeposit{checksDestination, "findCheckAccountDeposit"},
+    findMasterCancel{checksDestination, "findMasterCancel"};
+inline constexpr Remote<QVariant()> getRmPostFirst{checksDestination, "getRmPostFirst"},
+    getRmPostSecond{checksDestination, "getRmPostSecond"};
 
-inline constexpr auto accounts = "accountSubFacade";
-inline constexpr Remote<void()> rebuildAllAccnt{accounts, "rebuildAllAccnt"};
-inline constexpr Remote<void(HotelIds, QString stays)> rebuldAccntByMasterIds{accounts, "rebuldAccntByMasterIds"};
+inline constexpr auto accountsDestination = "accountSubFacade";
+inline constexpr Remote<void()> rebuildAllAccnt{accountsDestination, "rebuildAllAccnt"};
+inline constexpr Remote<void(HotelIds, QString stays)> rebuldAccntByMasterIds{accountsDestination,
+                                                                              "rebuldAccntByMasterIds"};
 } // namespace FAuditFacadeService
 
 // Figures of a day or month, and operations on accounts that somebody has to pass.
@@ -64,7 +70,7 @@ namespace AuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
 // Of "2024-05-01 00:00:00", for the day "D" or its month "M".
 inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> updateGetJieDaiDto{
-    destination, "updateGetJieDaiDto", Asks};
+    destination, "updateGetJieDaiDto", ReadOnly};
 inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destination, "findBizDateByDate"};
 // State "R" asked for, "T" passed, "F" refused.
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,

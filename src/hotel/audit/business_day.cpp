@@ -4,21 +4,21 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
-void BusinessDay::look(const Reply<> &then)
+void BusinessDay::refresh(const Callback<> &then)
 {
-    const Unheard background;
+    const IgnoreFailures background;
     const auto take = [then, before = DateUtils::bizDate.value()](const QDateTime &day) {
         if (DateUtils::bizDate.value() == before) // else this answer is older than the day that has begun here
-            begin(day);
+            setCurrent(day);
         then();
     };
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     SysOptionFacadeService::findBizDate({login, take}, {login, [then](const Fault &) { then(); }});
 }
 
-void BusinessDay::begin(const QDateTime &day)
+void BusinessDay::setCurrent(const QDateTime &day)
 {
     if (!day.isValid() || DateUtils::dateEquals(day, DateUtils::bizDate))
         return;
@@ -26,7 +26,7 @@ void BusinessDay::begin(const QDateTime &day)
     EventLocator::dispatchEvent(EventTypes::AUDIT_COMPLETE);
 }
 
-bool BusinessDay::isEarly(const QDateTime &day)
+bool BusinessDay::isBeforeNoon(const QDateTime &day)
 {
     return DateUtils::serverTime() < QDateTime(day.date(), QTime(12, 0));
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QDateTime>
 
 // The hotel's day ends when somebody closes it, and every workstation goes on with the next one.
 namespace BusinessDay {
 // Asks whether it has ended elsewhere; nobody hears of a failure.
-void look(const Reply<> &then = {});
+void refresh(const Callback<> &then = {});
 // Goes on with this one, unless it is known already.
-void begin(const QDateTime &day);
+void setCurrent(const QDateTime &day);
 // Before noon: right after an audit it is the day that has just begun, and nobody is late yet.
-bool isEarly(const QDateTime &day);
+bool isBeforeNoon(const QDateTime &day);
 } // namespace BusinessDay

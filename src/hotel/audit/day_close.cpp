@@ -12,19 +12,20 @@ namespace {
 const QString subject = QStringLiteral("night_audit ");
 
 // Where the hotel is: still at this day, with its processes, or at the next one.
-void askHotel(const QDateTime &day, const Reply<QDateTime, QList<AuditProcess>> &answer, const Reply<Fault> &failed)
+void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &answer,
+                        const Callback<Fault> &failed)
 {
     const auto list = [=](const QDateTime &today) {
         if (today > day)
             return answer(today, {});
         FAuditFacadeService::findAuditProcessesForAudit(
             UserManager::getWorkStationCode(),
-            {UserManager::whileLoggedIn(), [=](const QList<AuditProcess> &rows) { answer(today, rows); }}, failed);
+            {UserManager::sessionContext(), [=](const QList<AuditProcess> &rows) { answer(today, rows); }}, failed);
     };
-    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), list}, failed);
+    SysOptionFacadeService::findBizDate({UserManager::sessionContext(), list}, failed);
 }
 
-bool isDone(const Underway &part, const QDateTime &today, const QList<AuditProcess> &rows)
+bool isDone(const PendingRequest &part, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     return today.toString("yyyy-MM-dd") > part.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
                return row.isDone == "T" && part.subject == subject + row.id.toString();
@@ -32,16 +33,16 @@ bool isDone(const Underway &part, const QDateTime &today, const QList<AuditProce
 }
 
 // What was under way when a day ended has arrived.
-void forgetEarlierNights(const QDateTime &day)
+void discardEarlierRequests(const QDateTime &day)
 {
-    for (const auto &sent : Underway::all())
+    for (const auto &sent : PendingRequest::all())
         if (sent.subject.startsWith(subject) && sent.key < day.toString("yyyy-MM-dd"))
-            sent.forget();
+            sent.discard();
 }
 
 } // namespace
 
-std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place)
+std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int place)
 {
     for (const auto &step : steps.mid(0, place))
         if (step.isMustZero == "T" && step.countNum > 0)
@@ -49,173 +50,177 @@ std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place)
     return {};
 }
 
-std::chrono::milliseconds DayClose::patience = std::chrono::seconds(20);
+std::chrono::milliseconds DayClose::replyTimeout = std::chrono::seconds(20);
 
 DayClose::DayClose(QObject *login)
     : QObject(login)
 {
-    connect(&slow, &QTimer::timeout, this, &DayClose::lookAfter);
+    connect(&replyTimer, &QTimer::timeout, this, &DayClose::checkForLostReply);
     // Why a day didn't end here says nothing once it has ended elsewhere.
-    dayBegun = DateUtils::bizDate.addNotifier([this] {
-        isLate = false;
-        if (now == Stopped)
-            set(Resting);
+    businessDayNotifier = DateUtils::bizDate.addNotifier([this] {
+        isResendOffered = false;
+        if (currentState == Stopped)
+            setState(Idle);
     });
 }
 
-DayClose *DayClose::ofThisLogin()
+DayClose *DayClose::instance()
 {
     static QPointer<DayClose> close;
     if (!close)
-        close = new DayClose(UserManager::whileLoggedIn());
+        close = new DayClose(UserManager::sessionContext());
     return close;
 }
 
-int DayClose::current() const
+int DayClose::currentIndex() const
 {
     const auto isDone = [](const AuditProcess &process) { return process.isDone == "T"; };
-    return int(std::ranges::find_if_not(rows, isDone) - rows.begin());
+    return int(std::ranges::find_if_not(auditProcesses, isDone) - auditProcesses.begin());
 }
 
-QString DayClose::currentName() const
+QString DayClose::currentProcessName() const
 {
-    const int place = current();
-    return place < rows.size() ? LanguageUtil::localName(rows[place].descript, rows[place].descriptEn)
-                               : Language::text("night_audit_date");
+    const int place = currentIndex();
+    return place < auditProcesses.size()
+               ? LanguageUtil::localizedName(auditProcesses[place].descript, auditProcesses[place].descriptEn)
+               : Language::text("night_audit_date");
 }
 
-Underway DayClose::part() const
+PendingRequest DayClose::currentRequest() const
 {
-    const int place = current();
-    Underway part;
-    part.subject = subject + (place < rows.size() ? rows[place].id.toString() : QStringLiteral("date"));
+    const int place = currentIndex();
+    PendingRequest part;
+    part.subject =
+        subject + (place < auditProcesses.size() ? auditProcesses[place].id.toString() : QStringLiteral("date"));
     part.key = day.toString("yyyy-MM-dd");
-    part.text = currentName();
+    part.text = currentProcessName();
     return part;
 }
 
-void DayClose::set(State state, const QString &reason)
+void DayClose::setState(State state, const QString &reason)
 {
-    now = state;
-    why = reason;
-    if (now == Running)
-        slow.start(patience);
+    currentState = state;
+    stopReason = reason;
+    if (currentState == Running)
+        replyTimer.start(replyTimeout);
     else
-        slow.stop();
+        replyTimer.stop();
     Q_EMIT changed();
 }
 
 void DayClose::run(const QDateTime &ended)
 {
-    if (isUnderway())
+    if (isInProgress())
         return;
-    sendsAgain = std::exchange(isLate, false);
+    isResendConfirmed = std::exchange(isResendOffered, false);
     day = ended;
-    set(Running);
-    look();
+    setState(Running);
+    resume();
 }
 
-void DayClose::look()
+void DayClose::resume()
 {
-    const int mine = ++turn;
-    askHotel(day,
-             {this,
-              [this, mine](const QDateTime &today, const QList<AuditProcess> &found) {
-                  if (mine != turn)
-                      return;
-                  rows = found;
-                  forgetEarlierNights(today);
-                  if (today > day) {
-                      set(Resting);
-                      BusinessDay::begin(today);
-                      return void(Q_EMIT finished());
-                  }
-                  set(Running);
-                  send();
-              }},
-             {this, [this, mine](const Fault &fault) {
-                  if (mine == turn)
-                      stop(fault);
-              }});
+    const int mine = ++requestNumber;
+    fetchAuditProgress(day,
+                       {this,
+                        [this, mine](const QDateTime &today, const QList<AuditProcess> &found) {
+                            if (mine != requestNumber)
+                                return;
+                            auditProcesses = found;
+                            discardEarlierRequests(today);
+                            if (today > day) {
+                                setState(Idle);
+                                BusinessDay::setCurrent(today);
+                                return void(Q_EMIT finished());
+                            }
+                            setState(Running);
+                            sendNextProcess();
+                        }},
+                       {this, [this, mine](const Fault &fault) {
+                            if (mine == requestNumber)
+                                stopOrRetry(fault);
+                        }});
 }
 
 // What the hotel says against it is for the user; a hotel that isn't reached, or wants the password first, is asked
 // again.
-void DayClose::stop(const Fault &fault)
+void DayClose::stopOrRetry(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
-        return set(Stopped, faultText(fault));
-    set(Waiting);
-    retry(&DayClose::look);
+        return setState(Stopped, faultText(fault));
+    setState(AwaitingConfirmation);
+    retry(&DayClose::resume);
 }
 
 void DayClose::retry(void (DayClose::*next)())
 {
-    QTimer::singleShot(3000, this, [this, next, mine = turn] {
-        if (mine == turn)
+    QTimer::singleShot(3000, this, [this, next, mine = requestNumber] {
+        if (mine == requestNumber)
             (this->*next)();
     });
 }
 
-void DayClose::send()
+void DayClose::sendNextProcess()
 {
-    const int mine = ++turn;
-    const auto update = [this, place = current()](const Reply<bool> &done, const Reply<Fault> &failed) {
-        auto *login = UserManager::whileLoggedIn();
-        if (place < rows.size())
-            FAuditFacadeService::updateAuditProcess(rows[place].id,
+    const int mine = ++requestNumber;
+    const auto update = [this, place = currentIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
+        auto *login = UserManager::sessionContext();
+        if (place < auditProcesses.size())
+            FAuditFacadeService::updateAuditProcess(auditProcesses[place].id,
                                                     {login, [done](const AuditProcess &) { done(true); }}, failed);
         else
             FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
     };
-    const auto find = [day = day](const Underway &sent, const Reply<std::optional<bool>> &found,
-                                  const Reply<Fault> &failed) {
-        askHotel(day,
-                 {UserManager::whileLoggedIn(),
-                  [=](const QDateTime &today, const QList<AuditProcess> &rows) {
-                      found(isDone(sent, today, rows) ? std::optional(true) : std::nullopt);
-                  }},
-                 failed);
+    const auto find = [day = day](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
+                                  const Callback<Fault> &failed) {
+        fetchAuditProgress(day,
+                           {UserManager::sessionContext(),
+                            [=](const QDateTime &today, const QList<AuditProcess> &rows) {
+                                found(isDone(sent, today, rows) ? std::optional(true) : std::nullopt);
+                            }},
+                           failed);
     };
-    SendOnce<bool>{.request = part(), .send = update, .find = find}({this,
-                                                                     [this, mine](bool) {
-                                                                         if (mine == turn)
-                                                                             look();
-                                                                     }},
-                                                                    {this, [this, mine](const Fault &fault) {
-                                                                         if (mine == turn)
-                                                                             failed(fault);
-                                                                     }});
+    SendOnce<bool>{.request = currentRequest(), .send = update, .findOnServer = find}(
+        {this,
+         [this, mine](bool) {
+             if (mine == requestNumber)
+                 resume();
+         }},
+        {this, [this, mine](const Fault &fault) {
+             if (mine == requestNumber)
+                 handleFailure(fault);
+         }});
 }
 
 // The hotel may have gone on long ago.
-void DayClose::lookAfter()
+void DayClose::checkForLostReply()
 {
-    askHotel(day,
-             {this,
-              [this, mine = turn, part = part()](const QDateTime &today, const QList<AuditProcess> &found) {
-                  if (mine != turn || !isDone(part, today, found))
-                      return;
-                  part.close();
-                  look();
-              }},
-             {this, [](const Fault &) {}});
+    fetchAuditProgress(day,
+                       {this,
+                        [this, mine = requestNumber, part = currentRequest()](const QDateTime &today,
+                                                                              const QList<AuditProcess> &found) {
+                            if (mine != requestNumber || !isDone(part, today, found))
+                                return;
+                            part.markDone();
+                            resume();
+                        }},
+                       {this, [](const Fault &) {}});
 }
 
-void DayClose::failed(const Fault &fault)
+void DayClose::handleFailure(const Fault &fault)
 {
-    if (!Underway::isOpen(fault))
-        return stop(fault);
-    if (!Underway::mayResend(fault)) {
-        set(Waiting);
-        return retry(&DayClose::send);
+    if (!PendingRequest::isPendingFault(fault))
+        return stopOrRetry(fault);
+    if (!PendingRequest::isSafeToResend(fault)) {
+        setState(AwaitingConfirmation);
+        return retry(&DayClose::sendNextProcess);
     }
     // The hotel never got it, and it can't arrive any more: the user has read so and goes on.
-    if (std::exchange(sendsAgain, false)) {
-        for (const auto &sent : Underway::of(fault))
-            sent.forget();
-        return send();
+    if (std::exchange(isResendConfirmed, false)) {
+        for (const auto &sent : PendingRequest::find(fault))
+            sent.discard();
+        return sendNextProcess();
     }
-    isLate = true;
-    set(Stopped, fault.faultString);
+    isResendOffered = true;
+    setState(Stopped, fault.faultString);
 }

@@ -7,11 +7,11 @@
 #include <QTimer>
 #include <chrono>
 
-struct Underway;
+struct PendingRequest;
 
 // The first of the steps before this one that has to be settled and isn't; none when nothing holds it back. A place
 // behind the last step stands for the end of the day itself.
-std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place);
+std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int place);
 
 // The end of the hotel's day: its processes one after another, and then the change of date. It belongs to the login, so
 // whoever is called to the desk meanwhile finds it where it is. Each part reaches the hotel once: after a lost answer,
@@ -21,29 +21,29 @@ class DayClose : public QObject
     Q_OBJECT
 
 public:
-    static DayClose *ofThisLogin();
+    static DayClose *instance();
 
     enum State {
-        Resting,
+        Idle,
         Running,
-        Waiting, // nobody knows whether the last part arrived, and the hotel is asked again and again
+        AwaitingConfirmation, // nobody knows whether the last part arrived, and the hotel is asked again and again
         Stopped
     };
-    State state() const { return now; }
-    bool isUnderway() const { return now == Running || now == Waiting; }
+    State state() const { return currentState; }
+    bool isInProgress() const { return currentState == Running || currentState == AwaitingConfirmation; }
     // As the hotel has them. The one at work is the first that isn't done; after the last one comes the date.
-    const QList<AuditProcess> &processes() const { return rows; }
-    int current() const;
-    QString currentName() const;
+    const QList<AuditProcess> &processes() const { return auditProcesses; }
+    int currentIndex() const;
+    QString currentProcessName() const;
     // Why it has stopped.
-    const QString &reason() const { return why; }
+    const QString &reason() const { return stopReason; }
 
     // Ends this day and no other, also when a colleague has ended it meanwhile. Goes on where the hotel is; what is
     // under way already goes on by itself.
     void run(const QDateTime &day);
 
     // An answer that takes longer may be lost: the hotel is asked whether it is further.
-    static std::chrono::milliseconds patience;
+    static std::chrono::milliseconds replyTimeout;
 
 Q_SIGNALS:
     void changed();
@@ -52,21 +52,21 @@ Q_SIGNALS:
 
 private:
     explicit DayClose(QObject *login);
-    void set(State state, const QString &reason = {});
-    void look();
-    void send();
-    void lookAfter();
-    void failed(const Fault &fault);
-    void stop(const Fault &fault);
+    void setState(State state, const QString &reason = {});
+    void resume();
+    void sendNextProcess();
+    void checkForLostReply();
+    void handleFailure(const Fault &fault);
+    void stopOrRetry(const Fault &fault);
     void retry(void (DayClose::*next)());
-    Underway part() const;
+    PendingRequest currentRequest() const;
 
-    State now = Resting;
-    QList<AuditProcess> rows;
-    QString why;
-    QDateTime day; // that ends
-    int turn = 0;  // answers to earlier ones don't count any more
-    QTimer slow;
-    QPropertyNotifier dayBegun;
-    bool isLate = false, sendsAgain = false; // the user was told, and has gone on
+    State currentState = Idle;
+    QList<AuditProcess> auditProcesses;
+    QString stopReason;
+    QDateTime day;         // that ends
+    int requestNumber = 0; // answers to earlier ones don't count any more
+    QTimer replyTimer;
+    QPropertyNotifier businessDayNotifier;
+    bool isResendOffered = false, isResendConfirmed = false; // the user was told, and has gone on
 };

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int longestWait = 60;
+constexpr int maxRetryDelay = 60;
 bool isOut = false; // a process is at work
 
-int weight(const QList<AuditProcess> &rows)
+int expectedSeconds(const QList<AuditProcess> &rows)
 {
     int sum = 0;
     for (const auto &row : rows)
@@ -18,9 +18,9 @@ int weight(const QList<AuditProcess> &rows)
 
 } // namespace
 
-bool ReportRebuild::isAtWork() { return isOut; }
+bool ReportRebuild::isProcessRunning() { return isOut; }
 
-QString ReportRebuild::clock(int seconds)
+QString ReportRebuild::durationText(int seconds)
 {
     const auto two = [](int number) { return QString::number(100 + number % 100).mid(1); };
     return two(seconds / 3600) + u':' + two(seconds / 60 % 60) + u':' + two(seconds % 60);
@@ -28,96 +28,97 @@ QString ReportRebuild::clock(int seconds)
 
 int ReportRebuild::percent() const
 {
-    const int all = weight(rows);
+    const int all = expectedSeconds(dueProcesses);
     if (all > 0)
-        return weight(rows.mid(0, place)) * 100 / all;
-    return rows.isEmpty() ? 0 : place * 100 / int(rows.size());
+        return expectedSeconds(dueProcesses.mid(0, position)) * 100 / all;
+    return dueProcesses.isEmpty() ? 0 : position * 100 / int(dueProcesses.size());
 }
 
-int ReportRebuild::remaining() const { return weight(rows.mid(place)); }
+int ReportRebuild::remainingSeconds() const { return expectedSeconds(dueProcesses.mid(position)); }
 
 void ReportRebuild::start()
 {
-    connect(&ticks, &QTimer::timeout, this, &ReportRebuild::tick, Qt::UniqueConnection);
-    FAuditFacadeService::findAuditReportStatus({this,
-                                                [this](const QString &status) {
-                                                    if (status == u"2" || status == u"3")
-                                                        return list();
-                                                    Q_EMIT ended(status == u"1" ? DayIsClosed : NotAllowed);
-                                                }},
-                                               {this, [this](const Fault &fault) { Q_EMIT ended(Failed, {}, fault); }});
+    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::tick, Qt::UniqueConnection);
+    FAuditFacadeService::findAuditReportStatus(
+        {this,
+         [this](const QString &status) {
+             if (status == u"2" || status == u"3")
+                 return fetchProcesses();
+             Q_EMIT finished(status == u"1" ? AuditInProgress : NotAllowed);
+         }},
+        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
 }
 
-void ReportRebuild::list()
+void ReportRebuild::fetchProcesses()
 {
     FAuditFacadeService::findAuditProcessesForReport(
         UserManager::getWorkStationCode(),
         {this,
          [this](const QList<AuditProcess> &due) {
-             rows = due;
-             if (rows.isEmpty())
-                 return void(Q_EMIT ended(NothingDue));
-             run();
+             dueProcesses = due;
+             if (dueProcesses.isEmpty())
+                 return void(Q_EMIT finished(NothingDue));
+             runNextProcess();
          }},
-        {this, [this](const Fault &fault) { Q_EMIT ended(Failed, {}, fault); }});
+        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
 }
 
-void ReportRebuild::run()
+void ReportRebuild::runNextProcess()
 {
     Q_EMIT changed();
     isOut = true;
     // The answer counts also when nobody looks on any longer, and when the login has ended.
     const QPointer<ReportRebuild> self(this);
     auto *anybody = Service::dispatcher();
-    FAuditFacadeService::updateReportAuditProcess(rows[place].id,
+    FAuditFacadeService::updateReportAuditProcess(dueProcesses[position].id,
                                                   {anybody,
                                                    [self](const AuditProcess &answer) {
                                                        isOut = false;
                                                        if (self)
-                                                           self->done(answer);
+                                                           self->handleProcessDone(answer);
                                                    }},
                                                   {anybody, [self](const Fault &fault) {
                                                        isOut = false;
                                                        if (self)
-                                                           self->failed(fault);
+                                                           self->handleProcessFailure(fault);
                                                    }});
 }
 
-void ReportRebuild::done(const AuditProcess &answer)
+void ReportRebuild::handleProcessDone(const AuditProcess &answer)
 {
-    auto &row = rows[place++];
+    auto &row = dueProcesses[position++];
     row.isDone = "T";
     if (answer.startTime.isValid()) {
         row.startTime = answer.startTime;
         row.duration = answer.durationPre;
     }
-    if (place < rows.size())
-        return run();
+    if (position < dueProcesses.size())
+        return runNextProcess();
     Q_EMIT changed();
     FAuditFacadeService::updateReportAuditProcessDone(
-        {this, [this](const QDateTime &at) { Q_EMIT ended(Made, at); }},
-        {this, [this](const Fault &fault) { Q_EMIT ended(Failed, {}, fault); }});
+        {this, [this](const QDateTime &at) { Q_EMIT finished(Completed, at); }},
+        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
 }
 
-void ReportRebuild::failed(const Fault &fault)
+void ReportRebuild::handleProcessFailure(const Fault &fault)
 {
     const auto detail = fault.faultDetail.trimmed();
     if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || detail.isEmpty())
-        return void(Q_EMIT ended(Failed, {}, fault));
+        return void(Q_EMIT finished(Failed, {}, fault));
     bool isNumber;
     const double asked = detail.toDouble(&isNumber);
-    seconds = isNumber ? int(std::min(std::max(1., asked), 359999.)) : longestWait;
-    waited = 0;
-    ticks.start(1000);
+    secondsToRetry = isNumber ? int(std::min(std::max(1., asked), 359999.)) : maxRetryDelay;
+    waitedSeconds = 0;
+    retryTimer.start(1000);
     Q_EMIT changed();
 }
 
 void ReportRebuild::tick()
 {
-    --seconds;
-    if (seconds > 0 && ++waited < longestWait)
+    --secondsToRetry;
+    if (secondsToRetry > 0 && ++waitedSeconds < maxRetryDelay)
         return void(Q_EMIT changed());
-    ticks.stop();
-    seconds = 0;
-    run();
+    retryTimer.stop();
+    secondsToRetry = 0;
+    runNextProcess();
 }

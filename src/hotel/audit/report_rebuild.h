@@ -14,41 +14,41 @@ class ReportRebuild : public QObject
 public:
     using QObject::QObject;
 
-    enum End {
+    enum Result {
         NotAllowed, // or not now
-        DayIsClosed,
+        AuditInProgress,
         NothingDue,
         Failed, // a fault says why
-        Made
+        Completed
     };
     // Only one at a time: also while the last process of one that was let go is still at work.
-    static bool isAtWork();
+    static bool isProcessRunning();
     void start();
 
-    const QList<AuditProcess> &processes() const { return rows; }
-    int current() const { return place; }
+    const QList<AuditProcess> &processes() const { return dueProcesses; }
+    int currentIndex() const { return position; }
     int percent() const;
     // Seconds that are still expected, and that the hotel wants to wait first.
-    int remaining() const;
-    int wait() const { return seconds; }
+    int remainingSeconds() const;
+    int retryDelay() const { return secondsToRetry; }
     // "00:10:00"
-    static QString clock(int seconds);
+    static QString durationText(int seconds);
 
 Q_SIGNALS:
     void changed();
     // With the time when all was made.
-    void ended(ReportRebuild::End end, const QDateTime &at = {}, const Fault &fault = {});
+    void finished(ReportRebuild::Result end, const QDateTime &at = {}, const Fault &fault = {});
 
 private:
-    void list();
-    void run();
-    void done(const AuditProcess &answer);
-    void failed(const Fault &fault);
+    void fetchProcesses();
+    void runNextProcess();
+    void handleProcessDone(const AuditProcess &answer);
+    void handleProcessFailure(const Fault &fault);
     void tick();
 
-    QList<AuditProcess> rows;
-    int place = 0;
-    int seconds = 0;
-    int waited = 0;
-    QTimer ticks;
+    QList<AuditProcess> dueProcesses;
+    int position = 0;
+    int secondsToRetry = 0;
+    int waitedSeconds = 0;
+    QTimer retryTimer;
 };

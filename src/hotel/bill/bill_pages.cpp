@@ -5,7 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
-void findBillPages(const BillView &bill, const ReportPages::Window &pages, const Reply<QString> &answer)
+void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::lastPage(pages.last), bill.laguage,
@@ -15,12 +15,12 @@ void findBillPages(const BillView &bill, const ReportPages::Window &pages, const
                                      }});
 }
 
-void listSceneBills(const QString &condition, const Reply<QVariantList> &links)
+void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links)
 {
     const auto name = [links](QVariantList found, const QVariantList &bills) {
         for (auto &link : found) {
             const auto isIt = [&](const QVariant &bill) { return value(bill, "code") == value(link, "billCode"); };
-            const auto bill = rowsWith(bills, isIt).value(0);
+            const auto bill = filterRows(bills, isIt).value(0);
             for (const auto *text : {"descript", "descriptEn"})
                 setValue(link, text, value(bill, text));
         }
@@ -33,7 +33,7 @@ void listSceneBills(const QString &condition, const Reply<QVariantList> &links)
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, take});
 }
 
-Document asDocument(const BillView &bill)
+ReportDocument toReportDocument(const BillView &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
             bill.parameters, bill.laguage,    bill.name};

@@ -31,12 +31,13 @@ inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> sav
 inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, TextOrNull list,
                                    TextOrNull condition, QVariantMap parameters, QString language)>
     getPdfDataWacom{destination, "getPdfDataWacom"};
-inline constexpr Remote<void(MasterBill signature)> saveOrUpdatePhotoSign{destination, "saveOrUpdatePhotoSign", NoMask};
+inline constexpr Remote<void(MasterBill signature)> saveOrUpdatePhotoSign{destination, "saveOrUpdatePhotoSign",
+                                                                          NoBusyMask};
 inline constexpr BillCall<void, int, int, QString> saveToHardDisk{destination, "saveToHardDisk"};
 
 inline constexpr Remote<void(BillPrintLog)> saveBillPrintLog{destination, "saveBillPrintLog"};
-inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{destination,
-                                                                                           "listBillPrintLog", NoMask};
+inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{
+    destination, "listBillPrintLog", NoBusyMask};
 
 // Settings
 inline constexpr Remote<void(BillPrinter)> saveData{destination, "saveData"}, updateData{destination, "updateData"},

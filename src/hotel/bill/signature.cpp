@@ -15,7 +15,7 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 namespace {
 
 // Tells nothing where it went well, else what went wrong and a title for it.
-using Stored = Reply<QString, QString>;
+using Stored = Callback<QString, QString>;
 
 void failed(const Stored &stored, const char *why = "sign_not_saved")
 {
@@ -34,7 +34,7 @@ const PageItem *find(const ReportPages &report)
 // As a signed bill of its kind, where the hotel keeps the signatures of forms and folios apart.
 void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    auto bill = ofThisHotel<MasterBill>();
+    auto bill = newHotelRecord<MasterBill>();
     bill.accnt = anchor["serviceId"];
     bill.billType = anchor.extraFlagIndex() == 20   ? "register_bill"
                     : anchor.extraFlagIndex() == 21 ? "account_bill"
@@ -43,55 +43,55 @@ void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
     BillFacadeService::saveOrUpdatePhotoSign(
-        bill, {UserManager::whileLoggedIn(), [stored] { stored({}, {}); }},
-        {UserManager::whileLoggedIn(), [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
+        bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
+        {UserManager::sessionContext(), [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
 }
 
 void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    const Reply<Fault> fault{UserManager::whileLoggedIn(), [stored](const Fault &) { failed(stored); }};
+    const Callback<Fault> fault{UserManager::sessionContext(), [stored](const Fault &) { failed(stored); }};
     const auto mark = [=] {
         if (anchor.extraFlagIndex() <= 0)
             failed(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
-                                                       {UserManager::whileLoggedIn(), [stored] { stored({}, {}); }},
+                                                       {UserManager::sessionContext(), [stored] { stored({}, {}); }},
                                                        fault);
     };
     GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
-                                                  picture.toString(), {}, {UserManager::whileLoggedIn(), mark}, fault);
+                                                  picture.toString(), {}, {UserManager::sessionContext(), mark}, fault);
 }
 
 } // namespace
 
-SignAnchor SignAnchor::read(const QString &xml, const QString &serviceName)
+SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
 {
     SignAnchor anchor;
     const auto lacks = [&anchor](const QString &name) {
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
     };
-    const auto report = ReportPages::read(xml);
+    const auto report = ReportPages::fromXml(xml);
     const auto *item = report ? find(*report) : nullptr;
     if (!item)
         return lacks(GUEST_SIGN);
-    for (const auto *name : names) {
+    for (const auto *name : requiredParameters) {
         const bool isGiven = !serviceName.isEmpty() && name == QLatin1String("serviceName");
         const auto value = isGiven ? serviceName : item->parameters.value(QLatin1String(name)).toString();
         if (value.isEmpty())
             return lacks(QLatin1String(name));
-        anchor.values[QLatin1String(name)] = value;
+        anchor.parameters[QLatin1String(name)] = value;
     }
     return anchor;
 }
 
-bool SignAnchor::isIn(const QString &xml)
+bool SignAnchor::existsIn(const QString &xml)
 {
-    const auto report = ReportPages::read(xml);
+    const auto report = ReportPages::fromXml(xml);
     return report && find(*report);
 }
 
-void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString, QString> &stored)
+void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored)
 {
     UploadFile file;
     file.serviceId = anchor["serviceId"].toDouble();
@@ -109,6 +109,6 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const R
     };
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,
-        {.done = {UserManager::whileLoggedIn(), link},
-         .failed = {UserManager::whileLoggedIn(), [stored](const QString &) { failed(stored); }}});
+        {.done = {UserManager::sessionContext(), link},
+         .failed = {UserManager::sessionContext(), [stored](const QString &) { failed(stored); }}});
 }

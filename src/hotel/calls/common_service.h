@@ -11,7 +11,7 @@ inline constexpr Remote<QVariantList(HotelIds, QString list, TextOrNull conditio
     destination, "listBySyslistMeta"};
 // Page number and page size travel as texts, the first page is "1".
 inline constexpr Remote<Container(HotelIds, QString list, QString page, QString size, QString condition)>
-    findBizObjBySyslistMetaCode{destination, "findBizObjBySyslistMetaCode", NoMask};
+    findBizObjBySyslistMetaCode{destination, "findBizObjBySyslistMetaCode", NoBusyMask};
 inline constexpr Remote<QVariantList(QString procedure, QVariantList arguments)> listByFunction{destination,
                                                                                                 "listByFunction"};
 inline constexpr Remote<QVariantList(QString statement)> listBySql{destination, "listBySql"};

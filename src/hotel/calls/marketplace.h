@@ -5,13 +5,13 @@
 
 // What the marketplace refuses comes as an answer, and fails here.
 template <class Request>
-void askMarketplace(const Remote<Request(Request)> &method, const Request &request, const Reply<> &accepted,
-                    const Reply<Fault> &failed)
+void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
+                            const Callback<Fault> &failed)
 {
     const auto answered = [=](const Request &answer) {
         if (answer.success)
             return accepted();
-        failed(Fault::business(answer.getErrorMsg()));
+        failed(Fault::businessFault(answer.getErrorMsg()));
     };
-    method(request, {UserManager::whileLoggedIn(), answered}, failed);
+    method(request, {UserManager::sessionContext(), answered}, failed);
 }

@@ -1,45 +1,47 @@
 #include "hotel/calls/send_once.h"
 
-static void sendIt(SendOnce<bool> once, const SendChange &send, const Reply<> &done, const Reply<Fault> &failed)
+static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
+                        const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
-    once.send = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
+    auto *login = UserManager::sessionContext();
+    once.send = [=](const Callback<bool> &done, const Callback<Fault> &failed) {
         send({login, [done] { done(true); }}, failed);
     };
     once({login, [done](bool) { done(); }}, failed);
 }
 
-SendOnce<bool> foundBy(const FindChange &find)
+SendOnce<bool> makeSendOnce(const FindSentChange &find)
 {
-    return {.find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+    return {.findOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
+                                const Callback<Fault> &failed) {
         const auto tell = [found](bool isThere) { found(isThere ? std::optional(true) : std::nullopt); };
-        find(sent, {UserManager::whileLoggedIn(), tell}, failed);
+        find(sent, {UserManager::sessionContext(), tell}, failed);
     }};
 }
 
-void sendOnce(const Underway &request, const SendChange &send, const FindChange &find, const Reply<> &done,
-              const Reply<Fault> &failed)
+void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
+              const Callback<Fault> &failed)
 {
-    auto once = foundBy(find);
+    auto once = makeSendOnce(find);
     once.request = request;
-    sendIt(once, send, done, failed);
+    runSendOnce(once, send, done, failed);
 }
 
-void sendNewOnce(const Underway &request, const SendChange &send, const Alike &alike, const Reply<> &done,
-                 const Reply<Fault> &failed)
+void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &alike,
+                const Callback<> &done, const Callback<Fault> &failed)
 {
-    sendIt({.request = request, .alike = alike}, send, done, failed);
+    runSendOnce({.request = request, .fetchCandidates = alike}, send, done, failed);
 }
 
-QList<const LostKind *> &LostKind::all()
+QList<const RequestKind *> &RequestKind::all()
 {
-    static QList<const LostKind *> kinds;
+    static QList<const RequestKind *> kinds;
     return kinds;
 }
 
-const LostKind *LostKind::of(const Underway &lost)
+const RequestKind *RequestKind::find(const PendingRequest &lost)
 {
-    const auto kind =
-        std::ranges::find_if(all(), [&](const LostKind *kind) { return lost.subject.startsWith(kind->subject); });
+    const auto kind = std::ranges::find_if(
+        all(), [&](const RequestKind *kind) { return lost.subject.startsWith(kind->subjectPrefix); });
     return kind == all().end() ? nullptr : *kind;
 }

@@ -44,7 +44,7 @@ static QString sqlValue(const QVariant &value)
     return sqlLiteral(value.toString());
 }
 
-QString sqlText(QStringView text, const QVariantList &values)
+QString bindSqlValues(QStringView text, const QVariantList &values)
 {
     QString filled;
     qsizetype next = 0;
@@ -57,7 +57,7 @@ QString sqlText(QStringView text, const QVariantList &values)
     return filled;
 }
 
-QString samePhone(const QString &column)
+QString phoneCondition(const QString &column)
 {
     return QStringLiteral("replace(replace(%1, ' ', ''), '-', '') = replace(replace(?, ' ', ''), '-', '')").arg(column);
 }

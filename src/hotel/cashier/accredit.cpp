@@ -10,14 +10,14 @@
 
 RECORDS(Accredit)
 
-QString Accredit::text() const
+QString Accredit::description() const
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    const auto way = code ? LanguageUtil::localName(code->descript, code->descriptEn) : QString();
-    return QStringList{rest().toString(), way, maskedNumbers(cardNo)}.join(u' ').simplified();
+    const auto way = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
+    return QStringList{remaining().toString(), way, maskNumbers(cardNo)}.join(u' ').simplified();
 }
 
-Accredit Accredit::taken(Money part, const QString &reference, const QString &date, const QString &time) const
+Accredit Accredit::afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const
 {
     const auto now = DateUtils::localTime();
     auto taken = *this;

@@ -27,10 +27,10 @@ struct Accredit : OperationInfo
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
 
-    Money rest() const { return amount - amountUse; }
-    QString text() const; // "300.00 Credit card ****2222"
+    Money remaining() const { return amount - amountUse; }
+    QString description() const; // "300.00 Credit card ****2222"
     // As it is once a terminal took `part` of it. Date and time are "YYYYMMDD" and "JJNNSS", as terminals write them.
-    Accredit taken(Money part, const QString &reference, const QString &date, const QString &time) const;
+    Accredit afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const;
 };
 
 namespace AccreditFacadeService {

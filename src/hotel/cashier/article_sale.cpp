@@ -21,7 +21,7 @@ constexpr const char *desk = "06"; // where it was sold
 
 constexpr const char *subject = "sale ";
 
-void findSale(const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed)
+void findSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found, const Callback<Fault> &failed)
 {
     const auto sold = toRecord<Account>(sent.what);
     const auto look = [sold, found](const QList<Account> &lines) {
@@ -31,11 +31,11 @@ void findSale(const Underway &sent, const Reply<std::optional<QString>> &found, 
                 return found(line.closeId.toString());
         found({});
     };
-    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::whileLoggedIn(), look}, failed);
+    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::sessionContext(), look}, failed);
 }
 
-const SendOnce<QString> anySale{.find = findSale};
-const LostKind lostSales(subject, LostKind::Nobody, anySale);
+const SendOnce<QString> saleRequests{.findOnServer = findSale};
+const RequestKind saleRequestKind(subject, RequestKind::NoAccount, saleRequests);
 
 } // namespace
 
@@ -46,15 +46,16 @@ Num ArticleSale::businessAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::namesCard(const CodeTransaction &way)
+bool ArticleSale::hasCardNumber(const CodeTransaction &way)
 {
-    return !isByMember(kindOf(way)) && way.codeTag.mid(1, 1) != u'0';
+    return !isMemberPayment(kindOf(way)) && way.codeTag.mid(1, 1) != u'0';
 }
 
-bool ArticleSale::isUnderway()
+bool ArticleSale::hasPendingSale()
 {
-    return std::ranges::any_of(
-        Underway::all(), [](const Underway &sent) { return !sent.isKnown() && sent.subject.startsWith(subject); });
+    return std::ranges::any_of(PendingRequest::all(), [](const PendingRequest &sent) {
+        return !sent.isProcessed() && sent.subject.startsWith(subject);
+    });
 }
 
 Quantity ArticleSale::quantity() const
@@ -73,7 +74,7 @@ Money ArticleSale::total() const
     return sum;
 }
 
-Money ArticleSale::due() const
+Money ArticleSale::amountDue() const
 {
     auto due = total();
     for (const auto &payment : payments)
@@ -81,17 +82,17 @@ Money ArticleSale::due() const
     return due;
 }
 
-QList<CardPayment> ArticleSale::charged() const
+QList<CardPayment> ArticleSale::terminalPayments() const
 {
     auto byCard = payments;
     byCard.removeIf([](const CardPayment &payment) { return !payment.charged; });
     return byCard;
 }
 
-void ArticleSale::reopen(const Fault &fault)
+void ArticleSale::discardFailedPayments(const Fault &fault)
 {
     if (fault.kind == Fault::Business)
-        payments = charged();
+        payments = terminalPayments();
     else if (!payments.isEmpty() && !payments.last().charged)
         payments.removeLast();
 }
@@ -102,19 +103,19 @@ QString ArticleSale::paidText() const
     for (const auto &payment : payments) {
         const auto &line = *payment.line;
         const auto amount = line.pay == Money(0) ? QString() : line.pay.toString(); // the list of sales may not say it
-        texts += (LanguageUtil::localName(line.taDescript, line.taDescriptEn) + u' ' + amount).trimmed();
+        texts += (LanguageUtil::localizedName(line.taDescript, line.taDescriptEn) + u' ' + amount).trimmed();
     }
     return texts.join(QStringLiteral(", "));
 }
 
-QString ArticleSale::fault() const
+QString ArticleSale::validationError() const
 {
     if (!businessAccount().isSet())
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
         if (article.num == Quantity(0))
             return LanguageUtil::getMessage(Language::text("sale_no_quantity"),
-                                            LanguageUtil::localName(article.descript, article.descriptEn));
+                                            LanguageUtil::localizedName(article.descript, article.descriptEn));
     if (articles.isEmpty())
         return Language::text("no_little_things_no_enter_acc");
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
@@ -123,12 +124,12 @@ QString ArticleSale::fault() const
     return {};
 }
 
-void ArticleSale::afterEarlier(const Reply<> &free, const Reply<Fault> &told) const
+void ArticleSale::ensureNonePending(const Callback<> &free, const Callback<Fault> &told) const
 {
-    anySale.before(subject + total().toString(), free, told);
+    saleRequests.ensureNonePending(subject + total().toString(), free, told);
 }
 
-Account ArticleSale::charge() const
+Account ArticleSale::chargeLine() const
 {
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.value(0).code).value_or(CodeArticle());
     const auto code = LocalDBUtil::getCodeTransactionByCode(article.taCode).value_or(CodeTransaction());
@@ -141,7 +142,7 @@ Account ArticleSale::charge() const
     line.quantity = 1;
     line.charge = total();
     line.articleCode = desk;
-    line.taNo = isNumbered ? QString("") : taNo;
+    line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
     QStringList terminal; // or that it was out of order
     for (const auto &payment : payments)
         if (payment.st)
@@ -150,7 +151,7 @@ Account ArticleSale::charge() const
     return line;
 }
 
-QList<AccountArticle> ArticleSale::details() const
+QList<AccountArticle> ArticleSale::articleLines() const
 {
     QList<AccountArticle> lines;
     for (const auto &article : articles) {
@@ -171,9 +172,9 @@ QList<AccountArticle> ArticleSale::details() const
     return lines;
 }
 
-void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, const Reply<Fault> &failed) const
+void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const
 {
-    auto sold = charge();
+    auto sold = chargeLine();
     sold.genDate = begun;
     QList<Account> paid;
     for (const auto &payment : payments) {
@@ -182,11 +183,11 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
         line.arrangeCode = "99";
         line.articleCode = desk;
         // What is sold for a code for refunds has the opposite sign; what is given back is a negative payment already.
-        if (line.pay > Money(0) && kindOf(line.taCode) == PayKind::Refund)
+        if (line.pay > Money(0) && kindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
         paid.append(line);
     }
-    Underway request;
+    PendingRequest request;
     const auto amount = sold.charge.toString();
     request.subject = subject + amount; // others are sold meanwhile
     for (const auto &article : articles)
@@ -195,10 +196,11 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
     request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
     request.amount = amount;
     request.what = QVariant::fromValue(sold);
-    const auto send = [sold, paid, articles = details()](const Reply<QString> &done, const Reply<Fault> &failed) {
+    const auto send = [sold, paid, articles = articleLines()](const Callback<QString> &done,
+                                                              const Callback<Fault> &failed) {
         FAccountSubFacadeService::updateBusinessCheckOutMivo(sold, articles, paid, done, failed);
     };
-    SendOnce<QString>{.request = request, .send = send, .find = findSale}(posted, failed);
+    SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted, failed);
 }
 
 ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &closeId)
@@ -212,7 +214,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
             continue;
         sale.soldAt = value(row, "genDate").toDateTime();
         if (text("item").isEmpty()) {
-            for (const auto &[shown, text] : {std::pair(&sale.taNo, text("taNo")), {&sale.remark, shownRemark(row)}})
+            for (const auto &[shown, text] : {std::pair(&sale.taNo, text("taNo")), {&sale.remark, displayRemark(row)}})
                 if (!text.isEmpty())
                     *shown += (shown->isEmpty() ? "" : "  ") + text;
             Account line;
@@ -236,9 +238,9 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
     return sale;
 }
 
-void payByMember(Account &payment, PayKind kind, const CardBase &card)
+void applyMemberCard(Account &payment, PaymentKind kind, const CardBase &card)
 {
-    if (kind == PayKind::Points) {
+    if (kind == PaymentKind::Points) {
         payment.quantity = payment.pay.toDouble();
         payment.taRemark = card.cardNo;
         return;

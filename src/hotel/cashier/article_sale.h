@@ -2,7 +2,7 @@
 
 #include "hotel/cashier/card_payments.h"
 #include "local/codes/code_tables.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 
 struct CardBase;
 
@@ -26,40 +26,40 @@ struct ArticleSale
     QList<SoldArticle> articles;
     QList<CardPayment> payments; // those by card are charged already
     QString taNo, remark;
-    bool isNumbered = false; // the voucher's number is the program's own and goes with the payment
-    QString closeId;         // of one that was sold earlier
+    bool hasAutoVoucherNumber = false; // the voucher's number is the program's own and goes with the payment
+    QString closeId;                   // of one that was sold earlier
     QDateTime soldAt;
 
     // The account; unset where the hotel has set none.
     static Num businessAccount();
     // Whether a payment says from which bank card it came.
-    static bool namesCard(const CodeTransaction &way);
+    static bool hasCardNumber(const CodeTransaction &way);
     // Whether it isn't known yet what became of the one that was sent last.
-    static bool isUnderway();
+    static bool hasPendingSale();
 
     Quantity quantity() const;
     Money total() const;
-    Money due() const;
-    QList<CardPayment> charged() const; // by a terminal
-    QString paidText() const;           // "Cash 20.00, Bank Card 8.00"
+    Money amountDue() const;
+    QList<CardPayment> terminalPayments() const; // by a terminal
+    QString paidText() const;                    // "Cash 20.00, Bank Card 8.00"
     // The sale didn't reach the hotel's books. What was refused can be changed, so that only cards have paid; after
     // another failure just the last payment is entered once more.
-    void reopen(const Fault &fault);
+    void discardFailedPayments(const Fault &fault);
     // Why it can't be paid yet.
-    QString fault() const;
+    QString validationError() const;
 
     // Before a card is charged: `free` is called unless an earlier sale of the same amount arrived unheard, or still
     // may.
-    void afterEarlier(const Reply<> &free, const Reply<Fault> &told) const;
+    void ensureNonePending(const Callback<> &free, const Callback<Fault> &told) const;
 
-    Account charge() const;
-    QList<AccountArticle> details() const;
+    Account chargeLine() const;
+    QList<AccountArticle> articleLines() const;
     // Answers its number. The moment tells it from another sale of the same amount.
-    void post(const QDateTime &begun, const Reply<QString> &posted, const Reply<Fault> &failed) const;
+    void post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const;
 
     // An earlier one from the list of all: a row an article, and one without an article for each payment.
     static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
 };
 
 // What the hotel has to know to take a payment from a member's card.
-void payByMember(Account &payment, PayKind kind, const CardBase &card);
+void applyMemberCard(Account &payment, PaymentKind kind, const CardBase &card);

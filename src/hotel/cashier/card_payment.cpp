@@ -25,10 +25,10 @@ QString remarkOf(const CardPayment &payment)
 }
 
 // What remarkOf() has written of a payment.
-PosSt readRemark(const QString &remark)
+PosSt parseTerminalRemark(const QString &remark)
 {
     PosSt st;
-    const auto written = LineRemark::of(remark).terminal;
+    const auto written = LineRemark::of(remark).terminalText;
     if (!written.startsWith(u"A:")) {
         st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
         return st;
@@ -43,7 +43,7 @@ PosSt readRemark(const QString &remark)
 }
 
 // By which the terminal finds what a card holds.
-void nameHold(PosSt &st, const Accredit &hold)
+void setHoldReference(PosSt &st, const Accredit &hold)
 {
     st.authNo = hold.authNo;
     st.referNo = hold.curExchgNo;
@@ -58,7 +58,7 @@ void nameHold(PosSt &st, const Accredit &hold)
 Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
 // The latest payment that has the amount left, else the one that has most. First those that are meant.
-Account *coveredBy(QList<Account> &paid, Money amount, const std::function<bool(const Account &)> &isMeant)
+Account *findRefundablePayment(QList<Account> &paid, Money amount, const std::function<bool(const Account &)> &isMeant)
 {
     Account *found = nullptr;
     for (auto &one : paid) {
@@ -86,7 +86,7 @@ CardPayment CardPayment::of(const Account &line)
     return payment;
 }
 
-QString CardPayment::text() const
+QString CardPayment::description() const
 {
     const char *what = operation == u"creditCardAuthorization"         ? "hold_of"
                        : operation == u"creditCardAuthorizationCancel" ? "release_of"
@@ -95,7 +95,7 @@ QString CardPayment::text() const
     return LanguageUtil::getMessage(Language::text(what), st->amount);
 }
 
-CardPayment CardPayment::from(const Accredit &hold, Account line)
+CardPayment CardPayment::captureHold(const Accredit &hold, Account line)
 {
     auto payment = of(line);
     payment.operation = "creditCardAuthorizationFinish";
@@ -108,11 +108,11 @@ CardPayment CardPayment::from(const Accredit &hold, Account line)
         payment.line->taDescript = code->descript;
         payment.line->taDescriptEn = code->descriptEn;
     }
-    nameHold(*payment.st, hold);
+    setHoldReference(*payment.st, hold);
     return payment;
 }
 
-CardPayment CardPayment::holding(const Accredit &amount)
+CardPayment CardPayment::placeHold(const Accredit &amount)
 {
     CardPayment payment;
     payment.operation = "creditCardAuthorization";
@@ -123,9 +123,9 @@ CardPayment CardPayment::holding(const Accredit &amount)
     return payment;
 }
 
-bool CardPayment::isAtTerminal(const Account &line)
+bool CardPayment::isTerminalPayment(const Account &line)
 {
-    const bool isNamed = !LineRemark::of(line.taRemark).terminal.isEmpty(); // also by what was sold for it
+    const bool isNamed = !LineRemark::of(line.taRemark).terminalText.isEmpty(); // also by what was sold for it
     return line.isPayment() && (isNamed || PosUtil::posCodeTransaction(line.taCode));
 }
 
@@ -136,31 +136,32 @@ CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio
     for (const auto &one : folio) {
         // What was held without a terminal keeps that code.
         const auto type = PosUtil::posType(one.taCode);
-        if (LineRemark::of(one.taRemark).terminal.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
+        if (LineRemark::of(one.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
             continue;
-        const auto isItsCard = [card = readRemark(one.taRemark).cardNo](const Account &payment) {
-            return readRemark(payment.taRemark).cardNo == card;
+        const auto isItsCard = [card = parseTerminalRemark(one.taRemark).cardNo](const Account &payment) {
+            return parseTerminalRemark(payment.taRemark).cardNo == card;
         };
         if (one.pay > Money(0))
             paid.append(one);
-        else if (auto *from = coveredBy(paid, -one.pay, isItsCard))
+        else if (auto *from = findRefundablePayment(paid, -one.pay, isItsCard))
             from->pay += one.pay;
     }
     auto asked = line;
-    const auto *from = coveredBy(paid, -line.pay, [&](const Account &one) { return chosen.contains(one.id); });
+    const auto *from =
+        findRefundablePayment(paid, -line.pay, [&](const Account &one) { return chosen.contains(one.id); });
     if (from)
         asked.pay = -std::min(from->pay, -line.pay);
     auto payment = of(asked);
     if (from) {
         const auto amount = payment.st->amount;
-        payment.st = readRemark(from->taRemark);
+        payment.st = parseTerminalRemark(from->taRemark);
         payment.st->amount = amount;
         payment.st->accountId = from->id.toString();
     }
     return payment;
 }
 
-CardPayment CardPayment::returning(const CardPayment &taken)
+CardPayment CardPayment::refundUnposted(const CardPayment &taken)
 {
     auto line = *taken.line;
     line.pay = -line.pay;
@@ -172,15 +173,15 @@ CardPayment CardPayment::returning(const CardPayment &taken)
     return payment;
 }
 
-CardPayment CardPayment::releasing(const Accredit &hold)
+CardPayment CardPayment::releaseHold(const Accredit &hold)
 {
-    auto payment = holding(hold);
+    auto payment = placeHold(hold);
     payment.operation = "creditCardAuthorizationCancel";
-    nameHold(*payment.st, hold);
+    setHoldReference(*payment.st, hold);
     return payment;
 }
 
-CardPayment CardPayment::undoing(const QVariant &transaction, Num closeId)
+CardPayment CardPayment::reverseTransaction(const QVariant &transaction, Num closeId)
 {
     const auto text = [&](const char *field) { return value(transaction, field).toString(); };
     CardPayment payment;
@@ -203,15 +204,15 @@ CardPayment CardPayment::undoing(const QVariant &transaction, Num closeId)
     return payment;
 }
 
-bool CardPayment::isOneTransaction(const Account &a, const Account &b)
+bool CardPayment::isSameTransaction(const Account &a, const Account &b)
 {
-    const auto reference = readRemark(a.taRemark).referNo;
-    return !reference.isEmpty() && reference == readRemark(b.taRemark).referNo &&
+    const auto reference = parseTerminalRemark(a.taRemark).referNo;
+    return !reference.isEmpty() && reference == parseTerminalRemark(b.taRemark).referNo &&
            ((a.pay < Money(0)) == (b.pay < Money(0)) ||
-            LineRemark::of(a.taRemark).terminal == LineRemark::of(b.taRemark).terminal);
+            LineRemark::of(a.taRemark).terminalText == LineRemark::of(b.taRemark).terminalText);
 }
 
-void CardPayment::takeOver(const PosSt &result)
+void CardPayment::applyTerminalResult(const PosSt &result)
 {
     const auto channel = st->channel;
     st = result;
@@ -220,12 +221,12 @@ void CardPayment::takeOver(const PosSt &result)
     const Money done = result.amount.toDouble();
     if (line) {
         line->pay = line->pay < Money(0) ? Money(0) - done : done;
-        line->taRemark = LineRemark{remarkOf(*this), line->taRemark}.whole();
+        line->taRemark = LineRemark{remarkOf(*this), line->taRemark}.fullText();
     }
     if (!hold)
         return;
     if (line) {
-        hold = hold->taken(done, result.referNo, result.transDate, result.transTime);
+        hold = hold->afterCapture(done, result.referNo, result.transDate, result.transTime);
         return;
     }
     if (!hold->isNew()) {

@@ -28,28 +28,28 @@ struct CardPayment : Record
     static CardPayment of(const Account &line);
     // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes
     // it.
-    static CardPayment from(const Accredit &hold, Account line);
-    static CardPayment holding(const Accredit &amount);
+    static CardPayment captureHold(const Accredit &hold, Account line);
+    static CardPayment placeHold(const Accredit &amount);
     // Gives back what a card paid on this folio, where it did: the terminal wants to know which. Chosen lines come
     // first. No payment gives back more than it has left; the rest is another refund.
     static CardPayment refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
     // Whether a terminal took it, under whichever code it stands in the books.
-    static bool isAtTerminal(const Account &line);
+    static bool isTerminalPayment(const Account &line);
     // Gives the amount back before it was posted.
-    static CardPayment returning(const CardPayment &taken);
+    static CardPayment refundUnposted(const CardPayment &taken);
     // The card holds it no longer.
-    static CardPayment releasing(const Accredit &hold);
+    static CardPayment releaseHold(const Accredit &hold);
     // Takes back what a card paid, as a row of CardReversal has it.
-    static CardPayment undoing(const QVariant &transaction, Num closeId = {});
+    static CardPayment reverseTransaction(const QVariant &transaction, Num closeId = {});
 
     // What the terminal did counts, not what it was asked for.
-    void takeOver(const PosSt &result);
+    void applyTerminalResult(const PosSt &result);
     // By what the terminal calls it, whoever has written down the rest. The slip of a refund may bear the number of its
     // payment.
-    static bool isOneTransaction(const Account &a, const Account &b);
+    static bool isSameTransaction(const Account &a, const Account &b);
 
     // Until then the guest may still confirm it there, and the terminal knows of nothing yet.
-    QDateTime openUntil() const { return sent.addMSecs(IPosMisService::patience.count()); }
+    QDateTime confirmableUntil() const { return sent.addMSecs(IPosMisService::operationTimeout.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
-    QString text() const; // "The refund of 80.00"
+    QString description() const; // "The refund of 80.00"
 };

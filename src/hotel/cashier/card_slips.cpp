@@ -14,15 +14,15 @@ CardReversal CardReversal::of(const QVariantList &transactions)
         const bool payment = type == u'A', preAuth = type == u"C";
         reversal.payments += payment;
         reversal.preAuths += preAuth;
-        reversal.byHand |= type == u'Z';
-        reversal.refused |= payment && value(row, "channel").toString() == u'D';
+        reversal.needsManualReversal |= type == u'Z';
+        reversal.hasIrreversiblePayment |= payment && value(row, "channel").toString() == u'D';
         if (payment || preAuth)
             reversal.rows += row;
     }
     return reversal;
 }
 
-QString CardReversal::question() const
+QString CardReversal::confirmationText() const
 {
     if (payments && preAuths)
         return LanguageUtil::getMessage(Language::text("revoCheck_info3"), payments, preAuths);

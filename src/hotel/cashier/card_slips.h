@@ -29,10 +29,10 @@ struct CardReversal
 {
     QVariantList rows; // for the terminal, one after the other
     int payments = 0, preAuths = 0;
-    bool byHand = false;  // somebody has to take back others
-    bool refused = false; // one was paid in a way that can't be taken back here
+    bool needsManualReversal = false;    // somebody has to take back others
+    bool hasIrreversiblePayment = false; // one was paid in a way that can't be taken back here
     // None when no terminal has anything to do.
-    QString question() const;
+    QString confirmationText() const;
 
     static CardReversal of(const QVariantList &transactions);
 };

@@ -24,11 +24,11 @@ public:
     explicit GatewayTerminal(QLatin1String channel)
         : name(channel)
         , channel(
-              channel, nullptr, [this](const DeviceReply &reply) { answered(reply); },
-              [this](const QString &error) { finish(left ? Unknown : Refused, {}, error); })
+              channel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
+              [this](const QString &error) { finish(isDelivered ? Unknown : Refused, {}, error); })
     {
-        late.setSingleShot(true);
-        QObject::connect(&late, &QTimer::timeout, &late,
+        timeoutTimer.setSingleShot(true);
+        QObject::connect(&timeoutTimer, &QTimer::timeout, &timeoutTimer,
                          [this] { finish(Unknown, {}, Language::text("card_terminal_silent")); });
     }
 
@@ -40,15 +40,15 @@ public:
             operation,     trace,           asked.amount,
             asked.cardNo,  asked.name,      asked.authNo,
             asked.referNo, asked.validDate, asked.oldDate.isEmpty() ? asked.dealDate : asked.oldDate};
-        isAskedAgain = left = operation == u"retry"; // then an earlier one may have done its work
-        late.start(isAskedAgain ? askPatience : patience);
-        if (!channel.send({name, fields}, [this] { left = true; }))
-            finish(left ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
+        isStatusQuery = isDelivered = operation == u"retry"; // then an earlier one may have done its work
+        timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
+        if (!channel.send({name, fields}, [this] { isDelivered = true; }))
+            finish(isDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
     void retry(const PosSt &asked, const Answer &answer) override { operate("retry", asked, answer); }
 
 private:
-    void answered(const DeviceReply &reply)
+    void handleReply(const DeviceReply &reply)
     {
         if (reply.field(2) != trace)
             return; // of an earlier operation
@@ -56,7 +56,7 @@ private:
         if (!reply.isSuccess()) {
             result.returnCode = reply.field(3);
             // A terminal that can't be asked says nothing of what it did before.
-            return finish(isAskedAgain && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
+            return finish(isStatusQuery && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
                           reply.field(4));
         }
         result.creditNo = trace;
@@ -69,18 +69,18 @@ private:
     }
     void finish(Outcome outcome, const PosSt &result, const QString &why)
     {
-        late.stop();
+        timeoutTimer.stop();
         if (const auto answer = std::exchange(this->answer, nullptr))
             answer(outcome, result, why);
     }
 
     const QLatin1String name;
     DeviceChannel channel;
-    QTimer late;
+    QTimer timeoutTimer;
     Answer answer;
     QString trace;
-    bool left = false; // the terminal has the order
-    bool isAskedAgain = false;
+    bool isDelivered = false; // the terminal has the order
+    bool isStatusQuery = false;
 };
 
 } // namespace

@@ -35,7 +35,7 @@ public:
     // None for payment codes without a terminal, or one that this program can't drive.
     static std::unique_ptr<IPosMisService> of(const QString &taCode);
     // A guest has three minutes for the card and its secret number, once the terminal is reached.
-    static inline std::chrono::milliseconds patience{200000};
+    static inline std::chrono::milliseconds operationTimeout{200000};
     // What became of an operation it knows by itself.
-    static inline std::chrono::milliseconds askPatience{30000};
+    static inline std::chrono::milliseconds statusTimeout{30000};
 };

@@ -23,33 +23,33 @@ struct Payment
 };
 
 // The hotel counts the vouchers of this code itself.
-bool isNumbered(const CodeTransaction &code);
+bool hasAutoVoucherNumber(const CodeTransaction &code);
 
 // Whether no stay at this price explains the sum: mostly a number that was meant for another field.
-bool isUnusual(const FMasterDto &stay, Money amount);
+bool isUnusualAmount(const FMasterDto &stay, Money amount);
 // The same of a bill: a little more is change, or a deposit that goes back before a card pays.
-bool isUnusual(Money due, Money amount);
+bool isUnusualAmount(Money due, Money amount);
 
-Account lineOf(const FMasterDto &stay, const Payment &payment);
-Accredit holdOf(const FMasterDto &stay, const Payment &payment);
+Account toFolioLine(const FMasterDto &stay, const Payment &payment);
+Accredit toHold(const FMasterDto &stay, const Payment &payment);
 
 // Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a
 // receivable account goes there. What settles chosen lines is never a deposit that is typed again, nor what settles
 // others.
-void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {},
-          const QList<Num> &settled = {});
+void post(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
+          const QString &phoneCode = {}, const QList<Num> &settled = {});
 // Those of the open lines that paid unheard for a part of the chosen ones. They are known from now on.
-QList<Num> takeUnheard(const QList<Num> &chosen, const QList<Account> &open);
+QList<Num> acceptUnreportedPayments(const QList<Num> &chosen, const QList<Account> &open);
 // The same of a payment by card, which arrived when nobody waited for it any longer.
-void keepFor(const QString &settled, const Account &line, const QString &user);
+void storePaymentForLines(const QString &settled, const Account &line, const QString &user);
 // Whoever sent it has found it there, and nobody looks for it any longer.
-void found(const Account &line, const Reply<> &known);
-void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
+void acknowledge(const Account &line, const Callback<> &known);
+void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
-void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},
-          const QString &kind = QStringLiteral("F"));
+void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},
+                const QString &kind = QStringLiteral("F"));
 // Before one of the accounts is paid in another way, or settled: `free` is called unless an earlier payment has arrived
 // unheard, or still may.
-void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &failed);
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
 
 } // namespace Deposits

@@ -22,17 +22,17 @@ QString textOf(const Texts &texts, const QString &code)
 // The refund is checked on the line of the payment.
 template <class Line, class Ids>
 void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
-                 const Remote<QVariantMap(HotelIds, Num)> &check, const Reply<QString> &answered,
-                 const Reply<Fault> &failed)
+                 const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
+                 const Callback<Fault> &failed)
 {
     const HotelIds hotel(number(row, "hotelGroupId"), number(row, "hotelId"));
-    const Reply<QVariantMap> checked{UserManager::whileLoggedIn(), [answered](const QVariantMap &result) {
-                                         answered(result.isEmpty()                ? Language::text("scan_log_no_answer")
-                                                  : result["status"] == "SUCCESS" ? QString()
-                                                                                  : result["errorInfo"].toString());
-                                     }};
+    const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
+                                            answered(result.isEmpty() ? Language::text("scan_log_no_answer")
+                                                     : result["status"] == "SUCCESS" ? QString()
+                                                                                     : result["errorInfo"].toString());
+                                        }};
     find(Ids(hotel.group, hotel.hotel), text(row, "hotelOutId"),
-         {UserManager::whileLoggedIn(),
+         {UserManager::sessionContext(),
           [=, &check](const QList<Line> &lines) {
               if (lines.isEmpty())
                   answered(Language::text("scan_log_no_line"));
@@ -44,7 +44,7 @@ void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &f
 
 } // namespace
 
-QString ScanLog::periodFault(const QDate &from, const QDate &to)
+QString ScanLog::periodError(const QDate &from, const QDate &to)
 {
     return !from.isValid() || !to.isValid() || from > to ? Language::text("scan_log_order")
            : from.daysTo(to) > 7                         ? Language::text("scan_log_days")
@@ -85,7 +85,7 @@ QString ScanLog::account(const QVariant &row)
     return textOf(texts, text(row, "accntType"));
 }
 
-QString ScanLog::rightFor(const QVariant &row)
+QString ScanLog::requiredPermission(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
                                                 {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},
@@ -94,7 +94,7 @@ QString ScanLog::rightFor(const QVariant &row)
     return rights.value(text(row, "logType"));
 }
 
-QString ScanLog::outcome(const QVariant &row, const QVariantList &listed)
+QString ScanLog::repairResultText(const QVariant &row, const QVariantList &listed)
 {
     const bool isThere = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
         return text(other, "hotelOutId") == text(row, "hotelOutId");
@@ -103,13 +103,13 @@ QString ScanLog::outcome(const QVariant &row, const QVariantList &listed)
     return Language::text(isThere ? "scan_log_still_there" : done);
 }
 
-void ScanLog::mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed)
+void ScanLog::repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)
 {
     const auto kind = text(row, "logType");
     const bool atDesk = text(row, "accntType") == u"FO";
     if (kind == u"NOT_IN_PMS") {
         const auto &post = atDesk ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
-        const Reply<QVariant> posted{UserManager::whileLoggedIn(), [answered](const QVariant &) { answered({}); }};
+        const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
         post({}, number(row, "masterId"), posted, failed);
     } else if (kind == u"REFUND_NOT_IN_PMS") {
         if (atDesk)
@@ -122,7 +122,7 @@ void ScanLog::mend(const QVariant &row, const Reply<QString> &answered, const Re
         AccreditFacadeService::checkAlipayAccredit(
             HotelIds(number(row, "hotelGroupId"), number(row, "hotelId")), number(row, "masterId").toString(),
             text(row, "hotelOutId"), kind,
-            {UserManager::whileLoggedIn(),
+            {UserManager::sessionContext(),
              [answered](const QString &result) { answered(result == u"SUCCESS" ? QString() : result); }},
             failed);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "remote/fault.h"
 
 #include <QDate>
@@ -9,7 +9,7 @@
 namespace ScanLog {
 
 // Why nothing can be asked for these days; empty when it can.
-QString periodFault(const QDate &from, const QDate &to);
+QString periodError(const QDate &from, const QDate &to);
 
 // Texts for the row's codes; an unknown one has none.
 QString channel(const QVariant &row);
@@ -18,10 +18,10 @@ QString kind(const QVariant &row);
 QString account(const QVariant &row);
 
 // The right that mending such a row takes; none where there is nothing to mend.
-QString rightFor(const QVariant &row);
+QString requiredPermission(const QVariant &row);
 // Has the hotel post it. Answers what went wrong, or nothing where the log tells.
-void mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed);
+void repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
 // How it went, by the rows that are listed since: what is still there isn't posted.
-QString outcome(const QVariant &row, const QVariantList &listed);
+QString repairResultText(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

@@ -6,7 +6,7 @@
 
 RECORDS(CodeCms, CodeCmsDetail, CmsList, CmsPay)
 
-CodeCms CodeCms::fresh()
+CodeCms CodeCms::createDefault()
 {
     CodeCms code;
     code.periodMode = "M";
@@ -16,7 +16,7 @@ CodeCms CodeCms::fresh()
     return code;
 }
 
-CodeCms CodeCms::any()
+CodeCms CodeCms::matchAll()
 {
     CodeCms code;
     code.listOrder = Num();

@@ -17,9 +17,9 @@ struct CodeCms : OperationInfo
     FIELD(QString, isNego)
 
     // In use for a year from now on.
-    static CodeCms fresh();
+    static CodeCms createDefault();
     // Asks for all of them.
-    static CodeCms any();
+    static CodeCms matchAll();
 };
 
 // The rule of a code for one room type. A room type without one has a row without an id.

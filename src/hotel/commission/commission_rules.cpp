@@ -10,9 +10,9 @@
 
 using namespace CommissionSta;
 
-const QList<CommissionStep> &CommissionStep::all()
+const QList<CommissionTransition> &CommissionTransition::all()
 {
-    static const QList<CommissionStep> table{
+    static const QList<CommissionTransition> table{
         {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
         {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
         {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
@@ -22,32 +22,34 @@ const QList<CommissionStep> &CommissionStep::all()
     return table;
 }
 
-bool CommissionStep::leads(const QString &from, const QString &to)
+bool CommissionTransition::isAllowed(const QString &from, const QString &to)
 {
     return (from == New && to == New) ||
-           std::ranges::any_of(all(), [&](const auto &step) { return step.takes(from) && step.to == to; });
+           std::ranges::any_of(all(), [&](const auto &step) { return step.appliesTo(from) && step.to == to; });
 }
 
 // Fails when a colleague has changed one of the records since it was shown.
-static void demandSame(const QList<CmsList> &records, const Reply<> &same, const Reply<Fault> &failed)
+static void requireUnchanged(const QList<CmsList> &records, const Callback<> &same, const Callback<Fault> &failed)
 {
     CmsList example;
     if (records.size() == 1)
         example.accnt = records[0].accnt;
     const auto compare = [=](const Container &page) {
         QHash<qint64, CmsList> now;
-        for (const auto &record : asRecords<CmsList>(page.results))
+        for (const auto &record : toRecords<CmsList>(page.results))
             now.insert(record.id.toId(), record);
         for (const auto &record : records)
             if (const auto known = now.constFind(record.id.toId()); known == now.cend() || *known != record)
                 return failed(
-                    Fault::business(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
+                    Fault::businessFault(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
         same();
     };
-    CmsCoodeFacadeService::readCmsList(example, {}, {}, 0, 10000000, {UserManager::whileLoggedIn(), compare}, failed);
+    CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 10000000,
+                                                   {UserManager::sessionContext(), compare}, failed);
 }
 
-void CommissionStep::take(const QList<CmsList> &records, const Reply<> &done, const Reply<Fault> &failed) const
+void CommissionTransition::apply(const QList<CmsList> &records, const Callback<> &done,
+                                 const Callback<Fault> &failed) const
 {
     const auto save = [=, to = to] {
         auto changed = records;
@@ -58,10 +60,10 @@ void CommissionStep::take(const QList<CmsList> &records, const Reply<> &done, co
         else
             CmsCoodeFacadeService::saveOrUpdateCmsListList(changed, done, failed);
     };
-    demandSame(records, {UserManager::whileLoggedIn(), save}, failed);
+    requireUnchanged(records, {UserManager::sessionContext(), save}, failed);
 }
 
-std::optional<CodeCmsDetail> CommissionRule::of(const QList<CodeCmsDetail> &rules, const QString &rmtype)
+std::optional<CodeCmsDetail> CommissionRule::ruleFor(const QList<CodeCmsDetail> &rules, const QString &rmtype)
 {
     for (const auto &rule : rules)
         if (!rule.isNew() && rule.rmtype == rmtype && rule.isHalt != u"T")
@@ -87,7 +89,7 @@ static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
 static double countOf(const CodeCmsDetail &rule, const CmsList &record)
 {
     const auto nights = nightsOf(rule, record);
-    return rule.inhseMode == CommissionRule::Once ? qMin(nights, 1.) : nights;
+    return rule.inhseMode == CommissionRule::PerStay ? qMin(nights, 1.) : nights;
 }
 
 static std::array<std::pair<int, Num>, 7> levelsOf(const CodeCmsDetail &rule)
@@ -110,15 +112,16 @@ std::pair<QDate, QDate> CommissionRule::periodOf(const CodeCms &code, const QDat
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::findEarlier(const CodeCmsDetail &rule, const CmsList &record, const Reply<QList<CmsList>> &found)
+void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const CmsList &record,
+                                            const Callback<QList<CmsList>> &found)
 {
     const auto levels = levelsOf(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == Price || !(record.belongId > 0))
+    if (!hasLevels || rule.inhseMode == PerNightByPrice || !(record.belongId > 0))
         return found({});
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto keep = [=](const Container &page) {
-        auto records = asRecords<CmsList>(page.results);
+        auto records = toRecords<CmsList>(page.results);
         records.removeIf([&](const CmsList &other) {
             return other.id == record.id || other.sta == Cancelled || other.cmscode != record.cmscode;
         });
@@ -134,16 +137,16 @@ void CommissionRule::findEarlier(const CodeCmsDetail &rule, const CmsList &recor
         const auto [begin, end] = periodOf(*code, day.date());
         CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000, {login, keep});
     };
-    CmsCoodeFacadeService::listCodeCms(CodeCms::any(), {login, look});
+    CmsCoodeFacadeService::listCodeCms(CodeCms::matchAll(), {login, look});
 }
 
-CommissionRule::Earned CommissionRule::earned(const CodeCmsDetail &rule, const CmsList &record,
-                                              const QList<CmsList> &earlier)
+CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
+                                                      const QList<CmsList> &earlier)
 {
     const auto count = countOf(rule, record);
     auto price = record.realRate;
-    auto reached = rule.inhseMode == Price ? price.toDouble() : count;
-    if (rule.inhseMode != Price)
+    auto reached = rule.inhseMode == PerNightByPrice ? price.toDouble() : count;
+    if (rule.inhseMode != PerNightByPrice)
         for (const auto &other : earlier)
             reached += countOf(rule, other);
 
@@ -165,11 +168,11 @@ CommissionRule::Earned CommissionRule::earned(const CodeCmsDetail &rule, const C
 
     auto how = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
-    if (rule.rmrateMode == Share) {
+    if (rule.rmrateMode == Percentage) {
         amount = count * price.cents() * rate / 100;
         how += (price == record.realRate ? priced : '(' + priced + ')') + QStringLiteral(" × ") +
                Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
-    } else if (rule.rmrateMode == BeyondBase) {
+    } else if (rule.rmrateMode == AboveBasePrice) {
         amount = count * qMax(0., double((price - Money(rate)).cents())) / 100;
         how += QStringLiteral("(%1 − %2)").arg(priced, Money(rate).toString());
     } else {
@@ -197,7 +200,7 @@ CmsList newCommission()
     return record;
 }
 
-void takeStay(CmsList &record, const FMasterDto &stay)
+void fillFromStay(CmsList &record, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     record.accnt = base.id;
@@ -234,14 +237,14 @@ bool completeCommission(CmsList &record)
                                      {&record.market, "default_market"},
                                      {&record.channel, "default_channel"}})
         if (code->isEmpty())
-            *code = option("walkin", item);
+            *code = optionValue("walkin", item);
     return record.arr.isValid() && record.dep.isValid() && record.nights.isSet() && !record.rmtype.isEmpty() &&
            !record.rmno.isEmpty() && !record.ratecode.isEmpty() && !record.src.isEmpty() && !record.market.isEmpty() &&
            !record.channel.isEmpty();
 }
 
-void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Reply<> &saved,
-                    const Reply<Fault> &failed)
+void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Callback<> &saved,
+                    const Callback<Fault> &failed)
 {
     if (!record.isNew()) {
         auto changed = record;
@@ -250,35 +253,36 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
             changed.createUser = UserManager::getUserCode();
         }
         const auto save = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(changed, saved, failed); };
-        return demandSame({before}, {UserManager::whileLoggedIn(), save}, failed);
+        return requireUnchanged({before}, {UserManager::sessionContext(), save}, failed);
     }
-    Underway request;
+    PendingRequest request;
     request.subject = "commission of " + record.accnt.toString();
     request.text = record.name + ' ' + record.amount.toString();
     request.key =
         QStringList{record.belongId.toString(), record.cmscode, record.amount.toString(), record.remark}.join(' ');
     request.begun = begun;
     request.what = QVariant::fromValue(record);
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CmsCoodeFacadeService::saveOrUpdateCmsList(record, done, failed);
     };
-    const auto list = [](const Underway &sent, const Reply<QVariantList> &records, const Reply<Fault> &failed) {
+    const auto list = [](const PendingRequest &sent, const Callback<QVariantList> &records,
+                         const Callback<Fault> &failed) {
         const auto wanted = toRecord<CmsList>(sent.what);
         CmsList example;
         example.accnt = wanted.accnt;
         example.belongId = wanted.belongId;
         example.isAuto = wanted.isAuto;
         const auto look = [=](const Container &page) {
-            records(rowsWith(asRecords<CmsList>(page.results), [&](const CmsList &known) {
+            records(filterRows(toRecords<CmsList>(page.results), [&](const CmsList &known) {
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {UserManager::whileLoggedIn(), look}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {UserManager::sessionContext(), look}, failed);
     };
-    sendNewOnce(request, send, list, saved, failed);
+    createOnce(request, send, list, saved, failed);
 }
 
-QString enteredByAuditor(const QList<CmsList> &records, const QString &user)
+QString selfAuditError(const QList<CmsList> &records, const QString &user)
 {
     for (const auto &record : records)
         if (record.isAuto != u"T" && !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0)
@@ -306,31 +310,31 @@ std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
     return payment;
 }
 
-void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<> &paid,
-                    const Reply<Fault> &failed)
+void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,
+                    const Callback<Fault> &failed)
 {
     QStringList ids;
     for (const auto &record : records)
         ids << record.id.toString();
-    Underway request;
+    PendingRequest request;
     request.subject = "commissions of " + payment.companyId.toString();
     // Records whose payment was cancelled are paid anew.
     request.key = ids.join(',') + ' ' + payment.payNo;
     request.begun = payment.payDatetime;
     request.text = payment.companyName + ' ' + payment.amount.toString();
     request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
-    auto *login = UserManager::whileLoggedIn();
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    auto *login = UserManager::sessionContext();
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, done, failed); };
-        demandSame(records, {login, pay}, failed);
+        requireUnchanged(records, {login, pay}, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
         CmsList example;
         example.sta = Paid;
         example.payNo = value(sent.what, "payNo").toString();
         const auto look = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
-            const auto paid = rowsWith(asRecords<CmsList>(page.results),
-                                       [&](const CmsList &record) { return ids.contains(record.id.toString()); });
+            const auto paid = filterRows(toRecords<CmsList>(page.results),
+                                         [&](const CmsList &record) { return ids.contains(record.id.toString()); });
             found(paid.size() == ids.size());
         };
         CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, look}, failed);

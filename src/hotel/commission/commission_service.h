@@ -23,9 +23,9 @@ inline constexpr Remote<void(CodeCmsDetail)> saveOrUpdateCodeCmsDetail{destinati
 
 // Records and payments; rows count from 0.
 inline constexpr Remote<Container(CmsList example, QDateTime begin, QDateTime end, int first, int size)> listCmsList{
-    destination, "listCmsList", NoMask};
+    destination, "listCmsList", NoBusyMask};
 // For what the user waits for.
-inline constexpr decltype(listCmsList) readCmsList{destination, "listCmsList"};
+inline constexpr decltype(listCmsList) listCmsListWithBusyMask{destination, "listCmsList"};
 inline constexpr Remote<void(CmsList)> saveOrUpdateCmsList{destination, "saveOrUpdateCmsList"};
 inline constexpr Remote<void(QList<CmsList>)> saveOrUpdateCmsListList{destination, "saveOrUpdateCmsListList"};
 inline constexpr Remote<Container(CmsPay example, int first, int size)> listCmsPay{destination, "listCmsPay"};

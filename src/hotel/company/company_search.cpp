@@ -7,21 +7,21 @@
 #include "local/codes/code_help.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo)
 {
     QStringList conditions;
     if (!kinds.isEmpty())
-        conditions += sqlText(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
+        conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
     if (!typed.isEmpty() && typed != u"0") {
         const QString part = '%' + typed + '%';
         // By the names that are shown: in Chinese the other one would find what nobody sees a reason for.
-        const auto otherName = LanguageUtil::isChinese() ? QString() : sqlText(u" OR b.name2 LIKE ?", {part});
+        const auto otherName = LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {part});
         conditions +=
-            sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) + otherName + ')';
+            bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) + otherName + ')';
     }
-    if (isSoldTo && isOn("reserve", "company_type_filter_date"))
+    if (isSoldTo && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day counts as a whole
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
@@ -30,7 +30,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {
-    const bool limited = isOn("profile", "search_limited");
+    const bool limited = isOptionOn("profile", "search_limited");
     const auto hotel = HotelIds().hotel.toString();
     QString condition = " 1=1 AND b.is_visible <> 'F' ";
     if (!isGroupSearch) {
@@ -59,18 +59,18 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 }
 
 // The hotel knows companies that came since this workstation has read its tables.
-void MivoUtil::companyName(const QString &id, const Reply<QString> &name)
+void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
 {
     const auto known = translateToLocalLanguage("company_base", id);
     const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
     if (known != id || !help || help->translateSql.trimmed().isEmpty())
         return name(known == id ? QString() : known);
-    const Background background({name, [name](const Fault &) { name({}); }});
+    const BackgroundScope background({name, [name](const Fault &) { name({}); }});
     CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
                                     {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
 }
 
-void MivoUtil::companyName(const FMasterDto &stay, const Reply<QString> &name)
+void MivoUtil::companyName(const FMasterDto &stay, const Callback<QString> &name)
 {
     const auto &base = stay.masterBase;
     const auto &known = stay.companyDes;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 struct FMasterDto;
 
@@ -15,8 +15,8 @@ QString companyCondition(const QString &kinds, const QString &typed, bool isGrou
 QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);
 
 // Nothing where nobody knows it.
-void companyName(const QString &id, const Reply<QString> &name);
+void companyName(const QString &id, const Callback<QString> &name);
 // The company of a stay. One that this workstation doesn't know yet stands there as its number, and is asked for.
-void companyName(const FMasterDto &stay, const Reply<QString> &name);
+void companyName(const FMasterDto &stay, const Callback<QString> &name);
 
 } // namespace MivoUtil

@@ -1,47 +1,47 @@
 #include "hotel/doorcard/card_encoder.h"
 
 #include "base/text/language.h"
-#include "device/errand.h"
+#include "device/device_request.h"
 
-void CardEncoder::setWorking(bool on)
+void CardEncoder::setBusy(bool on)
 {
-    works = on;
-    Q_EMIT workingChanged();
+    busy = on;
+    Q_EMIT busyChanged();
 }
 
-void CardEncoder::send(const DeviceCommand &command, EncoderLink link, Answered answered, Answered late)
+void CardEncoder::send(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late)
 {
-    if (works) {
-        answered(CardReply::noAnswer(Language::text("encoder_busy")));
+    if (busy) {
+        answered(EncoderReply::noReply(Language::text("encoder_busy")));
         return;
     }
-    setWorking(true);
+    setBusy(true);
     // Let go with the answer, as it may hold what waits for it.
-    const auto waiting = std::make_shared<Answered>(std::move(answered));
-    const auto tell = [=, this](const CardReply &reply) {
+    const auto waiting = std::make_shared<ReplyHandler>(std::move(answered));
+    const auto tell = [=, this](const EncoderReply &reply) {
         if (*waiting) {
-            setWorking(false);
+            setBusy(false);
             std::exchange(*waiting, {})(reply);
-        } else if (late && reply.isAnswered) {
+        } else if (late && reply.hasReply) {
             late(reply);
         }
     };
     static const QStringList writing{"10", "40"};
     const auto silent = [=, writes = writing.contains(command.fields.value(0))] {
-        auto nothing = CardReply::noAnswer(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
-        nothing.isInDoubt = writes;
+        auto nothing = EncoderReply::noReply(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
+        nothing.isOutcomeUnknown = writes;
         tell(nothing);
     };
-    const DeviceErrand errand{
+    const DeviceRequest errand{
         .command = command,
-        .answered = [=](const DeviceReply &reply) { tell(CardReply::of(reply.text, link)); },
-        .failed = [=](const QString &error) { tell(CardReply::noAnswer(error)); },
-        .patience = patience,
-        .silent = silent,
-        .lost = silent,
-        .place = link == EncoderLink::Direct ? place : std::nullopt,
+        .replyHandler = [=](const DeviceReply &reply) { tell(EncoderReply::parse(reply.text, link)); },
+        .errorHandler = [=](const QString &error) { tell(EncoderReply::noReply(error)); },
+        .timeout = replyTimeout,
+        .timeoutHandler = silent,
+        .connectionLossHandler = silent,
+        .fixedAddress = link == EncoderLink::Direct ? directAddress : std::nullopt,
     };
     // The user has been told what is wrong with it.
-    if (!errand.begin(this))
-        tell(CardReply::noAnswer({}));
+    if (!errand.send(this))
+        tell(EncoderReply::noReply({}));
 }

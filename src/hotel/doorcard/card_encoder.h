@@ -1,7 +1,7 @@
 #pragma once
 
 #include "device/device_channel.h"
-#include "hotel/doorcard/card_reply.h"
+#include "hotel/doorcard/encoder_reply.h"
 
 // The encoder that writes this workstation's cards. It does one thing at a time, and each answer belongs to the command
 // that caused it, whatever is pressed meanwhile.
@@ -13,23 +13,23 @@ public:
     using QObject::QObject;
 
     // Without the gateway, where it has an address.
-    std::optional<IntSocketUtil::Address> place;
-    EncoderLink link() const { return place ? EncoderLink::Direct : EncoderLink::Gateway; }
+    std::optional<IntSocketUtil::Address> directAddress;
+    EncoderLink link() const { return directAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
 
     // Answered once, also when the encoder can't be reached or stays silent. What a silent one says later still comes
     // to `late`: the card may be written after all.
-    using Answered = std::function<void(const CardReply &)>;
-    void send(const DeviceCommand &command, EncoderLink link, Answered answered, Answered late = {});
+    using ReplyHandler = std::function<void(const EncoderReply &)>;
+    void send(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late = {});
 
-    bool isWorking() const { return works; }
+    bool isBusy() const { return busy; }
 
-    static inline std::chrono::milliseconds patience{30000};
+    static inline std::chrono::milliseconds replyTimeout{30000};
 
 Q_SIGNALS:
-    void workingChanged();
+    void busyChanged();
 
 private:
-    void setWorking(bool on);
+    void setBusy(bool on);
 
-    bool works = false;
+    bool busy = false;
 };

@@ -56,9 +56,9 @@ inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness example)
 
 // Whose card was read
 inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{
-    destination, "readDoorcardMapbyLockNo", Asks};
+    destination, "readDoorcardMapbyLockNo", ReadOnly};
 inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
-    destination, "fingLastDoorCardLogByCardno", Asks};
+    destination, "fingLastDoorCardLogByCardno", ReadOnly};
 inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByEntity{
     destination, "getDoorcardBusinessByEntity"};
 inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{

@@ -2,45 +2,46 @@
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"
-#include "hotel/doorcard/card_rules.h"
+#include "hotel/doorcard/door_card_rules.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
 
 using namespace DoorcardFacadeService;
 
-CardPeriod managerPeriod(const std::optional<DoorcardConfig> &rules, const QDateTime &now)
+CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now)
 {
     const QTime lastSecond(23, 59, 59);
     const auto minute = [](const QDateTime &time) { return QTime(time.time().hour(), time.time().minute()); };
     if (!rules)
         return {now, QDateTime(now.date(), lastSecond)};
-    const auto begin = rules->startDatetime.isValid() ? momentAt(now.date(), minute(rules->startDatetime)) : now;
+    const auto begin = rules->startDatetime.isValid() ? dateTimeAt(now.date(), minute(rules->startDatetime)) : now;
     if (!rules->endDatetime.isValid())
         return {begin, QDateTime(begin.date(), lastSecond)};
-    return {begin, momentAt(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
+    return {begin, dateTimeAt(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
 }
 
-bool mayMakeMore(const DoorcardConfig &rules)
+bool canMakeMoreCards(const DoorcardConfig &rules)
 {
     return rules.makeNum == 0 || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
 }
 
-void bookStaffCard(const StaffCard &card, const DoorcardConfig &rules, const CardReply &reply, const Reply<> &booked)
+void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
+                  const Callback<> &booked)
 {
-    if (reply.operation == CardReply::Read)
+    if (reply.operation == EncoderReply::Read)
         return booked();
-    const bool isMade = reply.operation == CardReply::Write;
+    const bool isMade = reply.operation == EncoderReply::Write;
     if (isMade) {
-        auto entry = ofThisHotel<DoorcardManagerLog>();
+        auto entry = newHotelRecord<DoorcardManagerLog>();
         entry.createUser = entry.modifyUser = UserManager::getUserCode();
         entry.createDatetime = entry.modifyDatetime = DateUtils::serverTime();
-        entry.cardType = card.letter;
+        entry.cardType = card.ruleCode;
         entry.doorType = rules.doorcardType;
         saveManagerLog(entry);
     }
     // Some encoders echo the number of the lock as its lot, which it isn't.
-    if (isMade && card.letter == u"S" && CardRules::read().keepsLot && !reply.lockNo.isEmpty() &&
+    if (isMade && card.ruleCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
         !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-    increaseMakedNum({}, isMade ? 0 : 1, card.letter, booked);
+    increaseMakedNum({}, isMade ? 0 : 1, card.ruleCode, booked);
 }

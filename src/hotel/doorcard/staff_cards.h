@@ -1,14 +1,14 @@
 #pragma once
 
-#include "base/reply.h"
-#include "hotel/doorcard/card_reply.h"
+#include "base/callback.h"
 #include "hotel/doorcard/door_card.h"
+#include "hotel/doorcard/encoder_reply.h"
 
 // Cards of the staff belong to no guest. The hotel's rules for them go by a letter, the encoder's commands by a number.
 struct StaffCard
 {
     const char *caption;
-    QLatin1String letter, number;
+    QLatin1String ruleCode, encoderCode;
 };
 inline constexpr StaffCard staffCards[] = {
     {"staff_card_manager", QLatin1String("M"), QLatin1String("2")},
@@ -16,13 +16,14 @@ inline constexpr StaffCard staffCards[] = {
     {"staff_card_setting", QLatin1String("S"), QLatin1String("4")},
 };
 
-struct CardPeriod
+struct CardValidity
 {
     QDateTime begin, end;
 };
 // What the rules propose for a manager's card.
-CardPeriod managerPeriod(const std::optional<DoorcardConfig> &rules, const QDateTime &now);
-bool mayMakeMore(const DoorcardConfig &rules);
+CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now);
+bool canMakeMoreCards(const DoorcardConfig &rules);
 
 // Counts and logs what the encoder did.
-void bookStaffCard(const StaffCard &card, const DoorcardConfig &rules, const CardReply &reply, const Reply<> &booked);
+void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
+                  const Callback<> &booked);

@@ -25,35 +25,36 @@ QUrl address(const QString &operation, Server server, const Http::Fields &fields
 }
 
 template <class Result>
-Http::Options options(const Transfer<Result> &transfer)
+Http::Options options(const TransferHandlers<Result> &transfer)
 {
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
 
-QString whyNotSent(const Http::Answer &answer)
+QString uploadError(const Http::Response &answer)
 {
     if (answer)
         return Language::text("fault_no_acknowledge");
-    const bool mayHaveArrived = answer.left && answer.status < 400;
+    const bool mayHaveArrived = answer.mayHaveArrived && answer.status < 400;
     return mayHaveArrived ? Language::text(answer.timedOut ? "fault_timed_out" : "fault_in_doubt") : answer.error;
 }
 
-Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content, const Transfer<Num> &transfer)
+Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content,
+                    const TransferHandlers<Num> &transfer)
 {
     return Http::postFile(url, name, content,
-                          {UserManager::whileLoggedIn(),
-                           [transfer](const Http::Answer &answer) {
+                          {UserManager::sessionContext(),
+                           [transfer](const Http::Response &answer) {
                                const Num id = answer ? answer.text().trimmed().toLongLong() : 0;
                                if (id > 0)
                                    transfer.done(id);
                                else
-                                   transfer.failed(whyNotSent(answer));
+                                   transfer.failed(uploadError(answer));
                            }},
                           options(transfer));
 }
 
-Http::Transfer sendChosen(const QString &operation, const QString &path, const UploadFile &file,
-                          const Transfer<Num> &transfer, const std::optional<HotelIds> &hotel, bool needExtName)
+Http::Transfer uploadFile(const QString &operation, const QString &path, const UploadFile &file,
+                          const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel, bool needExtName)
 {
     QFile chosen(path);
     if (!chosen.open(QIODevice::ReadOnly)) {
@@ -79,7 +80,7 @@ Http::Transfer sendChosen(const QString &operation, const QString &path, const U
 } // namespace
 
 Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
-                                                const Transfer<Num> &transfer)
+                                                const TransferHandlers<Num> &transfer)
 {
     Http::Fields fields{{"a", "1"}};
     for (const auto &[name, value] : Http::Fields{{"serviceName", file.serviceName},
@@ -96,23 +97,25 @@ Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const
     return send(address("upload", transfer.server, fields), file.realName, content, transfer);
 }
 
-Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
-                                       const std::optional<HotelIds> &hotel, bool needExtName)
+Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file,
+                                       const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                       bool needExtName)
 {
-    return sendChosen("upload", path, file, transfer, hotel, needExtName);
+    return uploadFile("upload", path, file, transfer, hotel, needExtName);
 }
 
-Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
-                                         const std::optional<HotelIds> &hotel, bool needExtName)
+Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file,
+                                         const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                         bool needExtName)
 {
-    return sendChosen("update", path, file, transfer, hotel, needExtName);
+    return uploadFile("update", path, file, transfer, hotel, needExtName);
 }
 
-Http::Transfer loadFile(const QString &fileId, const Transfer<QByteArray> &transfer)
+Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer)
 {
     return Http::get(address("download", transfer.server, {{"id", fileId}}),
-                     {UserManager::whileLoggedIn(),
-                      [transfer](const Http::Answer &answer) {
+                     {UserManager::sessionContext(),
+                      [transfer](const Http::Response &answer) {
                           if (answer)
                               transfer.done(answer.body);
                           else
@@ -121,7 +124,7 @@ Http::Transfer loadFile(const QString &fileId, const Transfer<QByteArray> &trans
                      options(transfer));
 }
 
-Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Transfer<QString> &transfer)
+Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)
 {
     const auto store = [transfer, path](const QByteArray &content) {
         QSaveFile file(path);
@@ -131,7 +134,7 @@ Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Tr
             transfer.failed(file.errorString());
     };
     return loadFile(fileId,
-                    {{UserManager::whileLoggedIn(), store}, transfer.failed, transfer.progress, transfer.server});
+                    {{UserManager::sessionContext(), store}, transfer.failed, transfer.progress, transfer.server});
 }
 
 QString getLoadUrl(const QString &operation, Server server)

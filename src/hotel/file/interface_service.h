@@ -7,7 +7,7 @@
 namespace InterfacePictureFacadeService {
 inline constexpr auto destination = "interfacePictureFacadeService";
 inline constexpr Remote<void(HotelIds, InterfacePicture)> saveOrUpdateInterfacePicture{
-    destination, "saveOrUpdateInterfacePicture", NoMask};
+    destination, "saveOrUpdateInterfacePicture", NoBusyMask};
 inline constexpr Remote<QVariant(QString, QString, QString)> listInterfacePicture{destination, "listInterfacePicture"};
 inline constexpr Remote<void(InterfacePicture)> saveInterfacePicture{destination, "saveInterfacePicture"},
     updateInterfacePicture{destination, "updateInterfacePicture"},
@@ -20,9 +20,9 @@ inline constexpr Remote<QVariant(QString)> findInterfacePicturePic{destination, 
 inline constexpr Remote<QVariant(QString account)> findInterfacePictureByAccnt{destination,
                                                                                "findInterfacePictureByAccnt"};
 inline constexpr Remote<void(QByteArray picture, QString)> updateInterfacePictureOnlyPic{
-    destination, "updateInterfacePictureOnlyPic", NoMask};
+    destination, "updateInterfacePictureOnlyPic", NoBusyMask};
 inline constexpr Remote<void(QString, QString, QString, QString, QString, QString)> updateLinkInterfacePictureByIdNo{
-    destination, "updateLinkInterfacePictureByIdNo", NoMask};
+    destination, "updateLinkInterfacePictureByIdNo", NoBusyMask};
 } // namespace InterfacePictureFacadeService
 
 // Which outside interfaces are told of what happens in the hotel.

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 #include "moc_cashier_shift.cpp"
 
@@ -33,16 +33,16 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
     return {};
 }
 
-void whileBooksAreOpen(const Reply<> &open, const Reply<QString> &closed)
+void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed)
 {
-    if (!isOn("account", "accountCashierUse"))
+    if (!isOptionOn("account", "accountCashierUse"))
         return open();
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto decide = [=](const QVariant &areOpen) {
         const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
         areClosed ? closed(Language::text("books_are_closed")) : open();
     };
     // Whoever can't be answered now hears it from the hotel.
-    const Background quiet({login, [open](const Fault &) { open(); }});
+    const BackgroundScope quiet({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, decide});
 }

@@ -50,4 +50,4 @@ inline constexpr Remote<void(HotelIds, QString user, QString password)> checkUse
 } // namespace AccountCashierLogFacadeService
 
 // Nothing is posted while the user's books are closed, which a colleague may have done since. So no money is taken.
-void whileBooksAreOpen(const Reply<> &open, const Reply<QString> &closed);
+void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed);

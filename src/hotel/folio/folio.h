@@ -38,8 +38,8 @@ struct Account : OperationInfo
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
     // Is for the receivable account of that number, and for no stay.
-    static constexpr QLatin1String receivables{"22"};
-    bool isReceivable() const { return moduCode == receivables; }
+    static constexpr QLatin1String receivableModule{"22"};
+    bool isReceivable() const { return moduCode == receivableModule; }
 };
 
 // The same once its account is history.

@@ -7,38 +7,38 @@
 
 namespace {
 
-struct Question
+struct Criterion
 {
     const char *name;
     const char *test; // "@" stands for the table
     bool isNumber = false;
 };
 
-constexpr Question ofLines[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
-                                {"hotelId", "@hotel_id = ?", true},
-                                {"rmno", "@rmno = ?"},
-                                {"accnt", "@accnt = ?", true},
-                                {"grpAccnt", "@grp_accnt = ?", true},
-                                {"taCode", "@ta_code = ?"},
-                                {"taNo", "@ta_no = ?"},
-                                {"closeId", "@close_id = ?", true},
-                                {"createUser", "@create_user = ?"},
-                                {"cashier", "@cashier = ?", true},
-                                {"dateBegin", "@biz_date >= ?"},
-                                {"dateEnd", "@biz_date <= ?"},
-                                {"chargeBegin", "@charge >= ?", true},
-                                {"chargeEnd", "@charge <= ?", true},
-                                {"payBegin", "@pay >= ?", true},
-                                {"payEnd", "@pay <= ?", true},
-                                {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
+constexpr Criterion lineCriteria[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
+                                      {"hotelId", "@hotel_id = ?", true},
+                                      {"rmno", "@rmno = ?"},
+                                      {"accnt", "@accnt = ?", true},
+                                      {"grpAccnt", "@grp_accnt = ?", true},
+                                      {"taCode", "@ta_code = ?"},
+                                      {"taNo", "@ta_no = ?"},
+                                      {"closeId", "@close_id = ?", true},
+                                      {"createUser", "@create_user = ?"},
+                                      {"cashier", "@cashier = ?", true},
+                                      {"dateBegin", "@biz_date >= ?"},
+                                      {"dateEnd", "@biz_date <= ?"},
+                                      {"chargeBegin", "@charge >= ?", true},
+                                      {"chargeEnd", "@charge <= ?", true},
+                                      {"payBegin", "@pay >= ?", true},
+                                      {"payEnd", "@pay <= ?", true},
+                                      {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
 
-constexpr Question ofBills[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
-                                {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
-                                {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
-                                {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
+constexpr Criterion billCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
+                                      {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
+                                      {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
+                                      {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
-QString conditionOf(const Question (&questions)[count], const QVariantMap &asked, const QString &table)
+QString buildCondition(const Criterion (&questions)[count], const QVariantMap &asked, const QString &table)
 {
     QStringList tests{"1 = 1"};
     for (const auto &[name, test, isNumber] : questions) {
@@ -55,7 +55,8 @@ QString conditionOf(const Question (&questions)[count], const QVariantMap &asked
             const double number = value.toDouble(&isRight);
             value = isRight ? QVariant(number) : QVariant(); // which nothing equals
         }
-        tests += sqlText(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
+        tests +=
+            bindSqlValues(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
     }
     return tests.join(" AND ");
 }
@@ -68,7 +69,7 @@ QString FolioQuery::condition(const QVariantMap &asked, const QString &table)
     const HotelIds here;
     auto ours = asked;
     ours.insert({{"hotelGroupId", here.group.toDouble()}, {"hotelId", here.hotel.toDouble()}});
-    return conditionOf(ofLines, ours, table);
+    return buildCondition(lineCriteria, ours, table);
 }
 
 QString FolioQuery::sums(const QVariantMap &asked)
@@ -82,4 +83,4 @@ QString FolioQuery::sums(const QVariantMap &asked)
            " UNION ALL " + from("account_history") + ") a WHERE " + condition(asked, "a");
 }
 
-QString FolioQuery::billCondition(const QVariantMap &asked) { return conditionOf(ofBills, asked, "pm"); }
+QString FolioQuery::outletBillCondition(const QVariantMap &asked) { return buildCondition(billCriteria, asked, "pm"); }

@@ -12,6 +12,6 @@ QString condition(const QVariantMap &asked, const QString &table = {});
 QString sums(const QVariantMap &asked);
 
 // The same for the bills of the outlets, whose table is `pm`.
-QString billCondition(const QVariantMap &asked);
+QString outletBillCondition(const QVariantMap &asked);
 
 } // namespace FolioQuery

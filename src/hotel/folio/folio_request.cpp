@@ -1,6 +1,6 @@
 #include "hotel/folio/folio_request.h"
 
-QString FolioRequest::listed(const QList<Num> &ids)
+QString FolioRequest::joinIds(const QList<Num> &ids)
 {
     QStringList texts;
     for (const auto id : ids)
@@ -8,7 +8,7 @@ QString FolioRequest::listed(const QList<Num> &ids)
     return texts.join(u',');
 }
 
-QList<Num> FolioRequest::ids(const QString &listed)
+QList<Num> FolioRequest::parseIds(const QString &listed)
 {
     QList<Num> ids;
     for (const auto &text : listed.split(u',', Qt::SkipEmptyParts))
@@ -16,20 +16,21 @@ QList<Num> FolioRequest::ids(const QString &listed)
     return ids;
 }
 
-AccountDto FolioRequest::dto() const
+AccountDto FolioRequest::toDto() const
 {
     AccountDto dto;
-    dto.accnt = listed(accounts);
-    dto.partString = listed(lines);
+    dto.accnt = joinIds(accounts);
+    dto.partString = joinIds(lines);
     dto.closeId = closeId.toString();
     dto.account = line;
-    dto.account->balance = part;
+    dto.account->balance = splitAmount;
     return dto;
 }
 
 FolioRequest FolioRequest::of(const AccountDto &dto)
 {
-    FolioRequest request{ids(dto.accnt), ids(dto.partString), dto.closeId.toDouble(), dto.account.value_or(Account())};
-    request.part = request.line.balance;
+    FolioRequest request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
+                         dto.account.value_or(Account())};
+    request.splitAmount = request.line.balance;
     return request;
 }

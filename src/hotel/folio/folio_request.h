@@ -20,11 +20,11 @@ struct FolioRequest
     QList<Num> lines{};
     Num closeId{};
     Account line{}; // as the user saw it
-    Money part = 0;
+    Money splitAmount = 0;
 
-    AccountDto dto() const;
+    AccountDto toDto() const;
     static FolioRequest of(const AccountDto &dto);
 
-    static QString listed(const QList<Num> &ids); // "10001,10002"
-    static QList<Num> ids(const QString &listed);
+    static QString joinIds(const QList<Num> &ids); // "10001,10002"
+    static QList<Num> parseIds(const QString &listed);
 };

@@ -55,7 +55,7 @@ inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountFo
 // Sums, packed into texts: see FolioSummary; the user's takings are credit, cash and other.
 inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "findPreAccountInfo"},
     findPreAccountInfoLink{destination, "findPreAccountInfoLink"};
-inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoMask};
+inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoBusyMask};
 inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
 
 // Between accounts
@@ -126,7 +126,7 @@ namespace FAccountSubFacadeService {
 // "SUCCESS" when the room was charged.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
 // What addRoomCharge would post, a room a row: "rmno", "name", and the amounts "wholeDay" and "halfDay".
-inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge", Asks};
+inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge", ReadOnly};
 inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"},
     updateTeamPay{destination, "updateTeamPay"}, updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
 inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};

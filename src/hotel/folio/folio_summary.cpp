@@ -1,7 +1,7 @@
 #include "hotel/folio/folio_summary.h"
 
 #include "base/text/language.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/language_util.h"
 
 #include <QRegularExpression>
@@ -9,7 +9,9 @@
 FolioSummary FolioSummary::of(const QString &packed)
 {
     const auto fields = packed.split(u',');
-    const auto money = [&](int i) { return Money::ofCents(scaledDecimal(fields.value(i).trimmed(), 2).value_or(0)); };
+    const auto money = [&](int i) {
+        return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), 2).value_or(0));
+    };
     const auto count = [&](int i) { return fields.value(i).toDouble(); };
     return {money(0), money(2), money(4), money(5), int(count(1)), int(count(3))};
 }
@@ -114,12 +116,12 @@ QVariantList reservationFolios(const QVariantList &rooms)
     return rows;
 }
 
-bool isUnread(const QVariant &room)
+bool isNotLoaded(const QVariant &room)
 {
     return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
 }
 
-QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
+QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
 {
     QVariantList children, ids;
     for (const auto &row : answer) {
@@ -134,7 +136,7 @@ QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTra
     return room;
 }
 
-QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
+QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
 {
     QSet<qint64> chosen;
     for (const auto &row : rows) {
@@ -185,25 +187,25 @@ LineRemark LineRemark::of(const QString &taRemark)
     return {terminal, typed};
 }
 
-QString LineRemark::whole() const
+QString LineRemark::fullText() const
 {
-    return terminal + (terminal.startsWith(u'A') && !typed.isEmpty() ? ";" : "") + typed;
+    return terminalText + (terminalText.startsWith(u'A') && !userText.isEmpty() ? ";" : "") + userText;
 }
 
 // A code, or the words of who took a line back.
 static QString reasonOf(const QString &reason)
 {
     const auto known = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
-    return known ? LanguageUtil::localName(known->descript, known->descriptEn) : reason;
+    return known ? LanguageUtil::localizedName(known->descript, known->descriptEn) : reason;
 }
 
 // Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is
 // nobody's business.
-QString shownRemark(const QVariant &line)
+QString displayRemark(const QVariant &line)
 {
     static const QRegularExpression written(cardRemark + "[; ]?");
     QStringList texts{reasonOf(value(line, "reason").toString()),
                       value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed()};
     texts.removeAll(QString());
-    return maskedNumbers(texts.join(QStringLiteral(" · ")));
+    return maskNumbers(texts.join(QStringLiteral(" · ")));
 }

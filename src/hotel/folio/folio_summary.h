@@ -41,12 +41,12 @@ QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
 // The rooms of a whole reservation, each with the sums that the hotel has for it. Their lines come when one is opened.
 QVariantList reservationFolios(const QVariantList &rooms);
-bool isUnread(const QVariant &room);
+bool isNotLoaded(const QVariant &room);
 // A room with its lines, which are also added to the others.
-QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
+QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
 // The lines behind rows that were chosen in any of these lists, each once and in the order of the folio: a row of a
 // group stands for its lines.
-QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
+QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);
 // "2026-12-24 18:10  406.00"
@@ -55,13 +55,16 @@ QString settlementText(const QVariant &settlement);
 // What a card terminal wrote into the remark of a line, which a refund needs, and what people remark behind it.
 struct LineRemark
 {
-    QString terminal, typed;
+    QString terminalText, userText;
 
     static LineRemark of(const QString &taRemark);
-    QString whole() const;
+    QString fullText() const;
     // What is typed, as screens show it, and the whole with what somebody made of that.
-    QString shown() const { return maskedNumbers(typed); }
-    QString edited(const QString &shown) const { return LineRemark{terminal, unmaskedNumbers(shown, typed)}.whole(); }
+    QString maskedText() const { return maskNumbers(userText); }
+    QString withEditedText(const QString &shown) const
+    {
+        return LineRemark{terminalText, restoreMaskedNumbers(shown, userText)}.fullText();
+    }
 };
 // All of it in short.
-QString shownRemark(const QVariant &line);
+QString displayRemark(const QVariant &line);

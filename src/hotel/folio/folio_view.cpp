@@ -3,7 +3,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/options.h"
 
 bool FolioView::isOpen() const
@@ -14,7 +14,10 @@ bool FolioView::isOpen() const
     return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && closed);
 }
 
-bool FolioView::settlesHere() const { return !isMarketplace() || option("account", "taoBaoFaceCheckOutMode") != u"F"; }
+bool FolioView::canSettleHere() const
+{
+    return !isMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
+}
 
 // Who has yet to leave.
 static bool isHere(const FMasterDto &guest)
@@ -25,26 +28,26 @@ static bool isHere(const FMasterDto &guest)
 bool FolioView::isUnsettled(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
-    const bool isOwed = openLines ? !isEmpty : owed() != Money(0); // settled lines stand there, too
+    const bool isOwed = onlyOpenLines ? !isEmpty : amountOwed() != Money(0); // settled lines stand there, too
     return isOwed || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
 }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
-bool FolioView::mayReverse() const
+bool FolioView::canReverse() const
 {
-    return !stay.isNew() && !stay.isHistory() && chosen.size() == 1 && chosen[0].closeId.orZero() == 0 &&
-           !ScanPayUtils::isScanPay(chosen[0].taCode);
+    return !stay.isNew() && !stay.isHistory() && selectedLines.size() == 1 && selectedLines[0].closeId.orZero() == 0 &&
+           !ScanPayUtils::isScanPay(selectedLines[0].taCode);
 }
 
 QList<AccountTransRmDto> FolioView::settledLines() const
 {
-    auto lines = isNews ? QList<AccountTransRmDto>() : chosen;
+    auto lines = isAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
     lines.removeIf([](const AccountTransRmDto &line) { return line.closeFlag != u"B"; });
     return lines;
 }
 
-Money FolioView::owed() const
+Money FolioView::amountOwed() const
 {
     auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
     for (const auto &sharer : stay.masterLiveList)
@@ -52,9 +55,9 @@ Money FolioView::owed() const
     return owed;
 }
 
-static FolioView::Room room(const FMasterDto &stay) { return {stay.masterBase.id, stay.called()}; }
+static FolioView::Room room(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
 
-std::optional<FMasterDto> FolioView::guest(Num accnt) const
+std::optional<FMasterDto> FolioView::findGuest(Num accnt) const
 {
     for (const auto &shared : QList{stay} + stay.masterLinkList)
         for (const auto &guest : QList{shared} + shared.masterLiveList)
@@ -63,13 +66,13 @@ std::optional<FMasterDto> FolioView::guest(Num accnt) const
     return {};
 }
 
-QString FolioView::nameOf(Num accnt) const
+QString FolioView::guestName(Num accnt) const
 {
-    const auto found = guest(accnt);
-    return found ? found->called() : QString();
+    const auto found = findGuest(accnt);
+    return found ? found->displayName() : QString();
 }
 
-QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const
+QList<Num> FolioView::accountsInRooms(const QList<Num> &rooms) const
 {
     auto accounts = rooms;
     for (const auto &shared : QList{stay} + stay.masterLinkList)
@@ -80,10 +83,10 @@ QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const
     return accounts;
 }
 
-bool FolioView::isOneGuest(const QList<Num> &rooms) const
+bool FolioView::isSingleGuest(const QList<Num> &rooms) const
 {
-    const auto accounts = sharedBy(rooms);
-    const auto only = accounts.size() == 1 ? guest(accounts[0]) : std::nullopt;
+    const auto accounts = accountsInRooms(rooms);
+    const auto only = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
     return only && !only->isCoGuest() && only->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
@@ -107,7 +110,8 @@ QString FolioView::invoiceCondition() const
     for (const auto &other : stay.masterLinkList)
         accounts.append("a.accnt=" + sqlLiteral(other.masterBase.id.toString()));
     accounts.append("a.accnt=" + sqlLiteral(stay.masterBase.id.toString()));
-    return sqlText(u"a.hotel_group_id=? and a.hotel_id=? and (", {QVariant::fromValue(UserManager::getHotelGroupId()),
-                                                                  QVariant::fromValue(UserManager::getHotelId())}) +
+    return bindSqlValues(
+               u"a.hotel_group_id=? and a.hotel_id=? and (",
+               {QVariant::fromValue(UserManager::getHotelGroupId()), QVariant::fromValue(UserManager::getHotelId())}) +
            accounts.join(" or ") + ')';
 }

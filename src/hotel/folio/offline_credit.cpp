@@ -13,27 +13,29 @@ RECORDS(OfflineCreditCreate, OfflineCreditCheck, OfflineCreditExtend, OfflineCre
 
 QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
 
-void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Reply<> &accepted, const Reply<Fault> &failed)
+void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callback<> &accepted,
+                               const Callback<Fault> &failed)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = "credit stay " + request.masterId.toString();
     order.key = toJson(request);
     order.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
     order.what = QVariant::fromValue(request);
-    const auto extend = [request](const Reply<> &done, const Reply<Fault> &failed) {
-        askMarketplace(OfflineCreditFacadeService::extend, request, done, failed);
+    const auto extend = [request](const Callback<> &done, const Callback<Fault> &failed) {
+        sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, done, failed);
     };
-    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+    const auto find = [](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
         const auto look = [=](const std::optional<OfflineCreditMainDto> &now) {
             found(now && DateUtils::datetimeCompare(now->checkOut, wanted.checkOut) >= 0);
         };
-        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::whileLoggedIn(), look}, failed);
+        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), look}, failed);
     };
     sendOnce(order, extend, find, accepted, failed);
 }
 
-void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Reply<> &accepted, const Reply<Fault> &failed)
+void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Callback<> &accepted,
+                               const Callback<Fault> &failed)
 {
-    askMarketplace(OfflineCreditFacadeService::cancel, request, accepted, failed);
+    sendMarketplaceRequest(OfflineCreditFacadeService::cancel, request, accepted, failed);
 }

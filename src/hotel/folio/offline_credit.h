@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
@@ -56,7 +56,7 @@ struct OfflineCreditExtend : AbstractOfflineCredit
     FIELD(QString, extendDailyPriceInfo)
 
     // Once, also when the answer gets lost.
-    static void send(const OfflineCreditExtend &request, const Reply<> &accepted, const Reply<Fault> &failed);
+    static void send(const OfflineCreditExtend &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
 
 struct OfflineCreditSettle : AbstractOfflineCredit
@@ -74,7 +74,7 @@ struct OfflineCreditCancel : AbstractOfflineCredit
     FIELD(Num, tid)
     FIELDS(QString, , reasonText, outId)
 
-    static void send(const OfflineCreditCancel &request, const Reply<> &accepted, const Reply<Fault> &failed);
+    static void send(const OfflineCreditCancel &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
 
 struct OfflineCreditMainDto : Record

@@ -9,17 +9,17 @@
 
 namespace {
 
-using Vouchers::Found;
+using Vouchers::RowsCallback;
 
 // A row comes as its columns in the order of the statement.
 void read(const QStringList &fields, QStringView statement, const QVariantList &values,
-          const std::function<QVariantMap(QVariantMap)> &finish, const Found &found)
+          const std::function<QVariantMap(QVariantMap)> &finish, const RowsCallback &found)
 {
     const HotelIds hotel;
     AccountDto request;
-    request.accnt =
-        sqlText(statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
-    AccountSubFacadeService::listByCode(request, {}, {UserManager::whileLoggedIn(), [=](const QVariantList &lists) {
+    request.accnt = bindSqlValues(
+        statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
+    AccountSubFacadeService::listByCode(request, {}, {UserManager::sessionContext(), [=](const QVariantList &lists) {
                                                           QVariantList rows;
                                                           for (const auto &list : lists) {
                                                               const auto columns = list.toList();
@@ -36,7 +36,7 @@ QString amountText(double amount) { return QString::number(amount, 'f', 2); }
 
 } // namespace
 
-void Vouchers::findCodes(bool onlyInUse, const Found &found)
+void Vouchers::findCodes(bool onlyInUse, const RowsCallback &found)
 {
     const QStringList fields{"code", "descript", "bsClass", "bsNo", "isHalt", "id", "descriptEn", "listOrder"};
     read(fields,
@@ -47,7 +47,7 @@ void Vouchers::findCodes(bool onlyInUse, const Found &found)
          {}, {}, found);
 }
 
-void Vouchers::findLines(const QString &code, const Found &found)
+void Vouchers::findLines(const QString &code, const RowsCallback &found)
 {
     read({"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
          u"select id, remark, bs_item, dc, data_src, data_clesses, is_halt, list_order, bs_code from bursar_def where "
@@ -55,7 +55,7 @@ void Vouchers::findLines(const QString &code, const Found &found)
          {code}, {}, found);
 }
 
-void Vouchers::findItems(const Found &found)
+void Vouchers::findItems(const RowsCallback &found)
 {
     read({"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},
          u"select id, code, kind, descript, descript_en, is_halt, list_order, data_src, data_clesses from bursar_item "
@@ -64,7 +64,8 @@ void Vouchers::findItems(const Found &found)
          {}, {}, found);
 }
 
-void Vouchers::findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const Found &found)
+void Vouchers::findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
+                           const RowsCallback &found)
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
     read(
@@ -86,7 +87,7 @@ void Vouchers::findEntries(const QVariant &voucher, const QDateTime &from, const
         found);
 }
 
-QString Vouchers::asText(const QVariantList &entries)
+QString Vouchers::toTabSeparatedText(const QVariantList &entries)
 {
     static constexpr std::pair<const char *, const char *> columns[] = {
         {"date", "bizDate"},   {"code", "code"},  {"vno", "number"}, {"vkind", "kind"},

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/stay/stay_query.h"
 
@@ -10,12 +10,12 @@ struct FMasterDto;
 namespace FaceMatch {
 
 // Reserved stays that go with a name, a room, a telephone or a number.
-MasterQueryDto query(const QString &typed);
+MasterQueryDto buildStayQuery(const QString &typed);
 
 // A walk-in begins with what was scanned. The scan counts as matched once the guest has come.
-void begun(const TaobaoFacescan &scan, const FMasterDto &walkIn);
-void arrived(const FMasterDto &walkIn, Num stay);
+void savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn);
+void markMatched(const FMasterDto &walkIn, Num stay);
 // Tells the hotel once more of those that it didn't hear of.
-void markArrived(const Reply<> &done);
+void retryUnsentMatches(const Callback<> &done);
 
 } // namespace FaceMatch

@@ -6,7 +6,7 @@
 
 RECORDS(GuestSearchDto)
 
-GuestSearchDto GuestSearchDto::of(const QString &typed)
+GuestSearchDto GuestSearchDto::fromText(const QString &typed)
 {
     GuestSearchDto search;
     // Numbers are often written with blanks.

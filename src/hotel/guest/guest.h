@@ -19,5 +19,5 @@ struct GuestSearchDto : Record
     FIELDS(QString, , searchFront, belongCode)
 
     // By whatever the text is: an e-mail address, a national identity number, a mobile number or a name.
-    static GuestSearchDto of(const QString &typed);
+    static GuestSearchDto fromText(const QString &typed);
 };

@@ -1,7 +1,7 @@
 #include "hotel/guest/guest_file.h"
 
 #include "base/date_parts.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/guest_matching.h"
 
 RECORDS(GuestFile)
 
@@ -21,7 +21,7 @@ static void fill(T &part, const T &other, const QList<QByteArrayList> &things)
 
 // All that the record has; each field that is in none of the things is one of its own.
 template <class T>
-static void fillAll(T &part, const T &other, QList<QByteArrayList> things = {})
+static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> things = {})
 {
     for (const auto &field : RecordType::of<T>().ownFields())
         if (std::ranges::none_of(things, [&](const auto &fields) { return fields.contains(field.name); }))
@@ -29,17 +29,17 @@ static void fillAll(T &part, const T &other, QList<QByteArrayList> things = {})
     fill(part, other, things);
 }
 
-void GuestFile::takeIn(const GuestFile &other)
+void GuestFile::mergeFrom(const GuestFile &other)
 {
-    fillAll(guestBase, other.guestBase,
-            {{"name", "lastName", "firstName", "name3", "nameCombine"},
-             {"idNo", "idCode", "idEnd"},
-             {"companyName", "companyId"}});
-    fillAll(guestLinkBase, other.guestLinkBase);
+    fillEmptyFields(guestBase, other.guestBase,
+                    {{"name", "lastName", "firstName", "name3", "nameCombine"},
+                     {"idNo", "idCode", "idEnd"},
+                     {"companyName", "companyId"}});
+    fillEmptyFields(guestLinkBase, other.guestLinkBase);
     if (other.guestPrefer) {
         if (!guestPrefer)
             guestPrefer.emplace();
-        fillAll(*guestPrefer, *other.guestPrefer);
+        fillEmptyFields(*guestPrefer, *other.guestPrefer);
     }
     fill(guestType, other.guestType,
          {{"manualNo"},
@@ -66,7 +66,7 @@ void GuestFile::takeIn(const GuestFile &other)
     fill(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
 }
 
-GuestInfoDto GuestFile::stored(const GuestFile &before) const
+GuestInfoDto GuestFile::toProfile(const GuestFile &before) const
 {
     GuestInfoDto profile = *this;
     if (street != before.street)
@@ -90,7 +90,7 @@ GuestInfoDto GuestFile::stored(const GuestFile &before) const
         address.guestId = guest;
     auto &birth = profile.guestBase.birth;
     if (birth.isValid() && before.guestBase.birth.isValid())
-        birth = momentAt(birth.date(), before.guestBase.birth.time());
+        birth = dateTimeAt(birth.date(), before.guestBase.birth.time());
     return profile;
 }
 

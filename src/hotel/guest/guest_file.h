@@ -15,8 +15,8 @@ struct GuestFile : GuestInfoDto
         , street(profile.street())
     {}
     // What the hotel keeps of a typed one: a kind of guest leaves nothing of the others, and the hour of a birth stays.
-    GuestInfoDto stored(const GuestFile &before) const;
+    GuestInfoDto toProfile(const GuestFile &before) const;
     // Another file of the same guest: what isn't known here comes from there, and whom the hotel doesn't want in one of
     // them it doesn't want.
-    void takeIn(const GuestFile &other);
+    void mergeFrom(const GuestFile &other);
 };

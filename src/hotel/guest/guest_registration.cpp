@@ -2,34 +2,34 @@
 
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
-#include "device/police_reports.h"
-#include "hotel/calls/unfinished.h"
+#include "device/police_report_queue.h"
+#include "hotel/calls/pending_task.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 namespace {
 
-void fillEmpty(QString &field, const QString &standard)
+void setIfEmpty(QString &field, const QString &standard)
 {
     if (field.isEmpty())
         field = standard;
 }
 
-void complete(MasterGuest &guest, bool isMain)
+void fillGuestDefaults(MasterGuest &guest, bool isMain)
 {
     const bool national = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
     if (national) {
-        if (const auto birth = MasterUtil::birthOf(guest); birth.isValid())
+        if (const auto birth = MasterUtil::birthDateFromIdNo(guest); birth.isValid())
             guest.birth = birth.startOfDay();
         if (guest.division.isNull())
             guest.division = guest.idNo.first(6);
     }
     if (national || isMain) {
-        fillEmpty(guest.race, "HA");
-        fillEmpty(guest.nation, "CN");
+        setIfEmpty(guest.race, "HA");
+        setIfEmpty(guest.nation, "CN");
     }
     if (isMain && guest.division.isNull())
         guest.division = QStringLiteral("");
@@ -59,41 +59,41 @@ PoliceReport reportOf(const QVariant &kept)
     return report;
 }
 
-const char *const forMachine = "police/machine", *const forHotel = "police/reported";
+const char *const policeReportTask = "police/machine", *const reportedFlagTask = "police/reported";
 
 // A guest's later report takes the place of an earlier one that still waits, also from another room.
-Unfinished keptAs(const PoliceReport &report) { return {forMachine, report.flag + report.masterId}; }
+PendingTask keptAs(const PoliceReport &report) { return {policeReportTask, report.flag + report.masterId}; }
 
-void tellHotel(const Unfinished &reported)
+void sendReportedFlag(const PendingTask &reported)
 {
     const auto failed = [=](const Fault &fault) {
-        reported.letGo();
+        reported.release();
         if (fault.kind == Fault::Business)
-            reported.done();
+            reported.markDone();
         else
-            Unfinished::later([=] { tellHotel(reported); });
+            PendingTask::retryLater([=] { sendReportedFlag(reported); });
     };
-    reported.attempt([=] {
-        const Unheard background; // the next guest is being typed
-        const auto what = reported.what();
+    reported.runWhenUnclaimed([=] {
+        const IgnoreFailures background; // the next guest is being typed
+        const auto what = reported.data();
         FMasterFacadeService::updatePoliceSendFlag(value(what, "stay").toDouble(), value(what, "isSend").toString(),
-                                                   {PoliceReports::queue(), [=] { reported.done(); }},
-                                                   {PoliceReports::queue(), failed});
+                                                   {PoliceReportQueue::instance(), [=] { reported.markDone(); }},
+                                                   {PoliceReportQueue::instance(), failed});
     });
 }
 
-bool send(const Unfinished &report, const QVariant &what, const Reply<> &sent = {})
+bool send(const PendingTask &report, const QVariant &what, const Callback<> &sent = {})
 {
     const auto done = [=](bool hasLeft) {
         if (!hasLeft)
             return; // it stays until the user has decided
-        report.done();
+        report.markDone();
         if (value(what, "updateServer").toBool())
-            MasterUtil::setReported(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
-                                    !value(what, "isLeaving").toBool());
+            MasterUtil::saveReportedFlag(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
+                                         !value(what, "isLeaving").toBool());
         sent();
     };
-    return PoliceReports::queue()->add(reportOf(what), {PoliceReports::queue(), done});
+    return PoliceReportQueue::instance()->add(reportOf(what), {PoliceReportQueue::instance(), done});
 }
 
 } // namespace
@@ -102,11 +102,11 @@ namespace MasterUtil {
 
 bool hasNationalId(const MasterGuest &guest)
 {
-    const auto national = option("profile", "cn_id_code");
+    const auto national = optionValue("profile", "cn_id_code");
     return !national.isEmpty() && guest.idCode == national;
 }
 
-QDate birthOf(const MasterGuest &guest)
+QDate birthDateFromIdNo(const MasterGuest &guest)
 {
     return hasNationalId(guest) && guest.idNo.size() == 18 ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd")
                                                            : QDate();
@@ -114,82 +114,82 @@ QDate birthOf(const MasterGuest &guest)
 
 void prepareData(FMasterDto &stay)
 {
-    const auto sex = option("walkin", "default_sex");
-    fillEmpty(stay.masterGuest.sex, sex);
-    complete(stay.masterGuest, true);
+    const auto sex = optionValue("walkin", "default_sex");
+    setIfEmpty(stay.masterGuest.sex, sex);
+    fillGuestDefaults(stay.masterGuest, true);
     for (auto &sharer : stay.masterLiveList) {
-        fillEmpty(sharer.masterGuest.sex, sex);
-        complete(sharer.masterGuest, false);
+        setIfEmpty(sharer.masterGuest.sex, sex);
+        fillGuestDefaults(sharer.masterGuest, false);
     }
     for (auto &linked : stay.masterLinkList)
-        complete(linked.masterGuest, false);
+        fillGuestDefaults(linked.masterGuest, false);
 }
 
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent)
 {
     const QVariantMap what{
         {"guest", QVariant::fromValue(guest)}, {"isLeaving", flag == CHECK_OUT}, {"updateServer", updateServer}};
     const auto report = reportOf(what);
-    if (report.idNo.isEmpty() || PoliceReports::queue()->awaits(report))
+    if (report.idNo.isEmpty() || PoliceReportQueue::instance()->isPending(report))
         return;
     const auto kept = keptAs(report);
     if (!send(kept, what, sent))
         return;
-    kept.keep(what);
+    kept.save(what);
     kept.claim();
 }
 
-void setReported(Num stay, bool isReported)
+void saveReportedFlag(Num stay, bool isReported)
 {
-    const Unfinished reported(forHotel, stay.toString());
-    reported.keep(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
-    tellHotel(reported);
+    const PendingTask reported(reportedFlagTask, stay.toString());
+    reported.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
+    sendReportedFlag(reported);
 }
 
-void forgetReport(const PoliceReport &report)
+void discardPoliceReport(const PoliceReport &report)
 {
     const auto kept = keptAs(report);
-    if (reportOf(kept.what()) == report)
-        kept.done();
+    if (reportOf(kept.data()) == report)
+        kept.markDone();
 }
 
-void resumeReports()
+void resumePoliceReports()
 {
-    PoliceReports::queue()->clear();
-    for (const auto &report : Unfinished::all(forMachine))
-        report.attempt([report] { send(report, report.what()); });
-    for (const auto &reported : Unfinished::all(forHotel))
-        tellHotel(reported);
+    PoliceReportQueue::instance()->clear();
+    for (const auto &report : PendingTask::all(policeReportTask))
+        report.runWhenUnclaimed([report] { send(report, report.data()); });
+    for (const auto &reported : PendingTask::all(reportedFlagTask))
+        sendReportedFlag(reported);
 }
 
-GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)
+GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields needs)
 {
     const auto &guest = stay.masterGuest;
-    const bool needsIdNo =
-        stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) && option("walkin", "allowIdNoEmpty") == u"F";
+    const bool needsIdNo = stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) &&
+                           optionValue("walkin", "allowIdNoEmpty") == u"F";
     const bool wrongMobile =
         LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
     const struct
     {
-        GuestNeed need;
+        RequiredGuestField need;
         bool isFault;
-        GuestFault fault;
+        GuestFieldError fault;
     } checks[] = {
-        {GuestNeed::Name, guest.name.trimmed().isEmpty(), {"name", "name_not_null"}},
-        {GuestNeed::RealName, guest.name == StaticConst::NoName, {"name", "name_not_null"}},
-        {GuestNeed::IdType, guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
-        {GuestNeed::IdNo, needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
-        {GuestNeed::Mobile, wrongMobile, {"mobile", "edit_vip_mobile_error"}},
-        {GuestNeed::Email,
-         guest.email.isEmpty() && option("walkin", "email_empty") == u"F",
+        {RequiredGuestField::Name, guest.name.trimmed().isEmpty(), {"name", "name_not_null"}},
+        {RequiredGuestField::RealName, guest.name == StaticConst::NoName, {"name", "name_not_null"}},
+        {RequiredGuestField::IdType, guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
+        {RequiredGuestField::IdNo, needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
+        {RequiredGuestField::Mobile, wrongMobile, {"mobile", "edit_vip_mobile_error"}},
+        {RequiredGuestField::Email,
+         guest.email.isEmpty() && optionValue("walkin", "email_empty") == u"F",
          {"email", "email_cannot_be_empty"}},
-        {GuestNeed::MemberNo,
-         stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",
+        {RequiredGuestField::MemberNo,
+         stay.masterBase.memberNo.isEmpty() && optionValue("walkin", "memberNo_allow_empty") == u"F",
          {"masterBase.memberNo", "member_no_empty"}},
     };
     const auto found = std::find_if(std::begin(checks), std::end(checks),
                                     [needs](const auto &check) { return check.isFault && needs.testFlag(check.need); });
-    return found == std::end(checks) ? GuestFault() : found->fault;
+    return found == std::end(checks) ? GuestFieldError() : found->fault;
 }
 
 } // namespace MasterUtil

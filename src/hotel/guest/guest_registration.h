@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/stay/stay.h"
 
 struct PoliceReport;
@@ -9,12 +9,12 @@ struct PoliceReport;
 namespace MasterUtil {
 
 inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
-inline constexpr int mostSharers = 4;
+inline constexpr int maxSharers = 4;
 
 // Whether the guest holds a national identity card, whose number tells birth and region.
 bool hasNationalId(const MasterGuest &guest);
 // What the number says of the birth; invalid when that is no date.
-QDate birthOf(const MasterGuest &guest);
+QDate birthDateFromIdNo(const MasterGuest &guest);
 // Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
 void prepareData(FMasterDto &stay);
 
@@ -23,15 +23,15 @@ inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contain
 inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
 
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent = {});
 // Tells the hotel whether the police's machine knows the guest, until it has heard.
-void setReported(Num stay, bool isReported);
+void saveReportedFlag(Num stay, bool isReported);
 // Those that an earlier login left, and those that went wrong.
-void resumeReports();
-void forgetReport(const PoliceReport &report);
+void resumePoliceReports();
+void discardPoliceReport(const PoliceReport &report);
 
 // What a form may want to know of a guest; the hotel's options decide about the last four.
-enum class GuestNeed {
+enum class RequiredGuestField {
     Name = 1,
     RealName = 2, // not StaticConst::NoName
     IdType = 4,
@@ -41,15 +41,15 @@ enum class GuestNeed {
     MemberNo = 64,
     Everything = 127
 };
-Q_DECLARE_FLAGS(GuestNeeds, GuestNeed)
-Q_DECLARE_OPERATORS_FOR_FLAGS(GuestNeeds)
+Q_DECLARE_FLAGS(RequiredGuestFields, RequiredGuestField)
+Q_DECLARE_OPERATORS_FOR_FLAGS(RequiredGuestFields)
 
 // What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
-struct GuestFault
+struct GuestFieldError
 {
     const char *field = nullptr;
     const char *text = nullptr;
 };
-GuestFault faultOf(const FMasterDto &guest, GuestNeeds needs = GuestNeed::Everything);
+GuestFieldError validateGuest(const FMasterDto &guest, RequiredGuestFields needs = RequiredGuestField::Everything);
 
 } // namespace MasterUtil

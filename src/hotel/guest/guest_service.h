@@ -11,12 +11,13 @@ struct MasterBase;
 namespace GuestInfoFacadeService {
 inline constexpr auto destination = "guestInfoFacadeService";
 // What a national number says of its holder; nothing for a number that can't be.
-inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination, "validateIdCardNo", NoMask | Asks};
+inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination, "validateIdCardNo",
+                                                                    NoBusyMask | ReadOnly};
 // The profile stands in `gstDto`.
 inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destination, "findGuestProfileByIdNo",
-                                                                          NoMask};
+                                                                          NoBusyMask};
 inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{destination, "findByGuestSearchDtoMIVO",
-                                                                               NoMask};
+                                                                               NoBusyMask};
 inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
     countGuestByIdNo{destination, "countGuestByIdNo"};
 
@@ -45,7 +46,7 @@ inline constexpr Remote<QList<MasterBase>(QVariant dataId, QString group, QStrin
 namespace InterfacePoliceFacadeService {
 inline constexpr auto destination = "interfacePoliceFacadeService";
 inline constexpr Remote<void(QString point, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{
-    destination, "saveInterfacePoliceByBizPoint", NoMask};
+    destination, "saveInterfacePoliceByBizPoint", NoBusyMask};
 inline constexpr Remote<QVariant(QString, Num, Num)> listInterfacePoliceWait{destination, "listInterfacePoliceWait"},
     findInterfacePoliceLast{destination, "findInterfacePoliceLast"},
     updateInterfacePoliceSend{destination, "updateInterfacePoliceSend"},

@@ -1,7 +1,7 @@
 #include "hotel/guest/name_split.h"
 
 #include "hotel/staff/session.h"
-#include "remote/patience.h"
+#include "remote/with_timeout.h"
 
 #include <QRegularExpression>
 
@@ -27,7 +27,7 @@ QString TextInputEvent::nameCombine() const
     return all.remove(u' ');
 }
 
-void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin)
+void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin)
 {
     static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f.'\u2019-]+$"));
     TextInputEvent parts;
@@ -40,7 +40,7 @@ void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &
     }
     parts.name = name;
     CodePinYinFacadeService::splitName(name, pinyin,
-                                       {UserManager::whileLoggedIn(),
+                                       {UserManager::sessionContext(),
                                         [=](const QVariantMap &answer) {
                                             auto split = parts;
                                             const auto take = [&](const char *key, QString &part) {
@@ -55,11 +55,11 @@ void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &
                                             take("shortCut", split.shortCut);
                                             done(split);
                                         }},
-                                       {UserManager::whileLoggedIn(), [=](const Fault &) { done(parts); }});
+                                       {UserManager::sessionContext(), [=](const Fault &) { done(parts); }});
 }
 
-void NameSplitUtil::findLatin(const QString &name, const Reply<QString> &done)
+void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
-    const auto once = heardWithin(4000, done);
-    splitName(name, {done, [once](const TextInputEvent &split) { once(split.latin()); }});
+    const auto once = withTimeout(4000, done);
+    splitName(name, {done, [once](const TextInputEvent &split) { once(split.latinName()); }});
 }

@@ -28,13 +28,14 @@ struct TextInputEvent
     QString name2() const { return enFirstName.isEmpty() && enLastName.isEmpty() ? QString() : enFullNameNnFL(); }
     QString name3() const { return name2(); }
     // As a record holds it
-    QString latin() const { return name2().trimmed().left(60); }
+    QString latinName() const { return name2().trimmed().left(60); }
     QString nameCombine() const;
 };
 
 namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
-inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", NoMask | Asks};
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName",
+                                                                          NoBusyMask | ReadOnly};
 // What guests can borrow
 inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
     updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};
@@ -48,7 +49,7 @@ inline constexpr Remote<QVariant(CodeRentalShowPeriod)> saveCodeRentalShowPeriod
 namespace NameSplitUtil {
 // Names in Latin letters are split here and at once, others by the server. When that fails, the name comes back without
 // its parts, so that nobody keeps those of an earlier one.
-void splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin = false);
+void splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin = false);
 // The Latin form by which a guest may be known. Nobody waits long for it: without an answer it is empty.
-void findLatin(const QString &name, const Reply<QString> &done);
+void fetchLatinName(const QString &name, const Callback<QString> &done);
 } // namespace NameSplitUtil

@@ -16,9 +16,9 @@ static double difference(const QString &all, const QString &used)
     return std::round((figure(all) - figure(used)) * 1e6) / 1e6;
 }
 
-double PackageBfDetail::left() const { return difference(quantity, quantityUsed); }
+double PackageBfDetail::remainingPortions() const { return difference(quantity, quantityUsed); }
 
-QString mealsLeft(const QString &all, const QString &used)
+QString remainingMeals(const QString &all, const QString &used)
 {
     const double left = difference(all, used);
     return std::isnan(left) ? QStringLiteral("NaN") : QString::number(left, 'g', 15);

@@ -28,7 +28,7 @@ struct PackageBfDetail : EntityInfo
     FIELD(QString, quantityleft) // worked out here
 
     // Not a number where the hotel's figures are none.
-    double left() const;
+    double remainingPortions() const;
 };
 
 // The figures of a day.
@@ -61,4 +61,4 @@ struct PosBfCost : OperationInfo
 };
 
 // The difference of two such figures, as short as it can be written.
-QString mealsLeft(const QString &all, const QString &used);
+QString remainingMeals(const QString &all, const QString &used);

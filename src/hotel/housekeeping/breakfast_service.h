@@ -5,26 +5,27 @@
 
 // The breakfast station of this workstation. Guests queue while it asks: nothing here holds the keyboard.
 namespace PosInterfaceQuellanFacadeService {
-inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoMask | Asks};
+inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoBusyMask | ReadOnly};
 inline constexpr Remote<std::optional<PosBfStation>(PosBfStation)> bfStationSave{destination, "bfStationSave"};
-inline constexpr Remote<void()> breakFastRebuild{destination, "breakFastRebuild", NoMask};
+inline constexpr Remote<void()> breakFastRebuild{destination, "breakFastRebuild", NoBusyMask};
 inline constexpr Remote<QList<PackageBfDetail>(QString rmno)> breakFastInfo{destination, "breakFastInfo",
-                                                                            NoMask | Asks};
+                                                                            NoBusyMask | ReadOnly};
 inline constexpr Remote<QList<PackageBfDetail>(QString accnt, QString rmno)> breakFastInfoByRmnoAccnt{
-    destination, "breakFastInfoByRmnoAccnt", NoMask | Asks};
-inline constexpr Remote<QList<PackageBfDetail>()> breakFastInfoAll{destination, "breakFastInfoAll", NoMask | Asks};
+    destination, "breakFastInfoByRmnoAccnt", NoBusyMask | ReadOnly};
+inline constexpr Remote<QList<PackageBfDetail>()> breakFastInfoAll{destination, "breakFastInfoAll",
+                                                                   NoBusyMask | ReadOnly};
 inline constexpr Remote<std::optional<BreakFastNumDto>()> breakFastHeardGet{destination, "breakFastHeardGet",
-                                                                            NoMask | Asks};
+                                                                            NoBusyMask | ReadOnly};
 inline constexpr Remote<QList<BreakFastGuestInfoDto>(QString rmno)> bfGuestDetail{destination, "bfGuestDetail",
-                                                                                  NoMask | Asks};
-inline constexpr Remote<void(PosBfCost)> breakFastUsed{destination, "breakFastUsed", NoMask};
+                                                                                  NoBusyMask | ReadOnly};
+inline constexpr Remote<void(PosBfCost)> breakFastUsed{destination, "breakFastUsed", NoBusyMask};
 // Of the day; those of a room, of a stay, or all. A use that was taken back has the status "X".
 inline constexpr Remote<QList<PosBfCost>(QString accnt, QString rmno, QString sta)> breakFastCostList{
-    destination, "breakFastCostList", NoMask | Asks};
+    destination, "breakFastCostList", NoBusyMask | ReadOnly};
 inline constexpr Remote<void(PosBfCost)> breakFastCancel{destination, "breakFastCancel"};
 inline constexpr Remote<void(HotelIds, QDateTime bizDate, QDateTime now, QString rmno, QString taCode,
                              QString packageCat)>
-    savePosAccntToMaster{destination, "savePosAccntToMaster", NoMask};
+    savePosAccntToMaster{destination, "savePosAccntToMaster", NoBusyMask};
 // The last one is null.
 inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, TextOrNull)> packagePointExchange{
     destination, "packagePointExchange"};

@@ -11,33 +11,34 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 
 } // namespace
 
-void HousekeepingPlace::load(const Reply<HousekeepingPlace> &found)
+void HousekeepingDepartment::load(const Callback<HousekeepingDepartment> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
-        catalog, item, {}, {UserManager::whileLoggedIn(), [found](const auto &option) {
+        catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
                                 const auto place = option ? option->setValue : QString();
                                 found({place.section(u'|', 0, 0), place.section(u'|', 1, 1)});
                             }});
 }
 
-void HousekeepingPlace::save(const Reply<> &saved) const
+void HousekeepingDepartment::save(const Callback<> &saved) const
 {
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
 
-QString HousekeepingPlace::condition() const
+QString HousekeepingDepartment::condition() const
 {
     QStringList conditions{" 1=1 "};
     if (!dept.isEmpty())
-        conditions << sqlText(u"dept_code = ?", {dept});
+        conditions << bindSqlValues(u"dept_code = ?", {dept});
     if (!job.isEmpty())
-        conditions << sqlText(u"job = ?", {job});
+        conditions << bindSqlValues(u"job = ?", {job});
     return conditions.join(" AND ");
 }
 
-void listHousekeepers(const Reply<QVariantList> &answer)
+void listHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeepingPlace::load({UserManager::whileLoggedIn(), [answer](const HousekeepingPlace &place) {
-                                 FCommonFacadeService::listBySyslistMeta({}, "list_user_f", place.condition(), answer);
-                             }});
+    HousekeepingDepartment::load({UserManager::sessionContext(), [answer](const HousekeepingDepartment &place) {
+                                      FCommonFacadeService::listBySyslistMeta({}, "list_user_f", place.condition(),
+                                                                              answer);
+                                  }});
 }

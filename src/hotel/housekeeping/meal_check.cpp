@@ -10,60 +10,63 @@
 #include "hotel/stay/stay_service.h"
 #include "local/language_util.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 using namespace PosInterfaceQuellanFacadeService;
 
-MealRules MealRules::ofHotel()
+MealRules MealRules::load()
 {
-    const auto on = [](const char *item) { return isOn("package", item); };
-    return {.usesAtOnce = on("check_and_use"),
-            .asksWhoLeft = on("reminder_invalid"),
-            .postsToRoom = on("not_in_account"),
-            .takesPoints = on("allow_point_exchange"),
-            .goesByAccount = SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
-            .isPointsGroup = UserManager::getHotelGroupCode() == u"KASTRO"};
+    const auto on = [](const char *item) { return isOptionOn("package", item); };
+    return {.usesPortionImmediately = on("check_and_use"),
+            .confirmsDepartedGuest = on("reminder_invalid"),
+            .canChargeRoom = on("not_in_account"),
+            .acceptsPoints = on("allow_point_exchange"),
+            .checksByAccount =
+                SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
+            .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
 }
 
 MealRules::Payment MealRules::payment() const
 {
-    if (!isPointsGroup)
-        return postsToRoom || takesPoints ? Room : None;
-    return postsToRoom && takesPoints ? PointsOrRoom : postsToRoom ? Room : takesPoints ? Points : None;
+    if (!supportsPointsPayment)
+        return canChargeRoom || acceptsPoints ? Room : None;
+    return canChargeRoom && acceptsPoints ? PointsOrRoom : canChargeRoom ? Room : acceptsPoints ? Points : None;
 }
 
-MealCheck::Next MealCheck::next(const MealRules &rules) const
+MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
 {
-    if (onlyShows)
+    if (isInfoOnly)
         return Show;
-    if (const auto open = meal())
-        return !rules.usesAtOnce ? Choose : open->sta != u"I" && rules.asksWhoLeft ? AskWhoLeft : Use;
-    if (meals.isEmpty() && !rules.usesAtOnce)
+    if (const auto open = availableMeal())
+        return !rules.usesPortionImmediately                      ? ChoosePortions
+               : open->sta != u"I" && rules.confirmsDepartedGuest ? ConfirmDepartedGuest
+                                                                  : Use;
+    if (meals.isEmpty() && !rules.usesPortionImmediately)
         return Show;
-    return rules.payment() == MealRules::None ? Refuse : OfferToPay;
+    return rules.payment() == MealRules::None ? Reject : OfferToPay;
 }
 
-std::optional<PackageBfDetail> MealCheck::meal() const
+std::optional<PackageBfDetail> MealCheck::availableMeal() const
 {
-    const auto open = std::ranges::find_if(meals, [](const auto &meal) { return meal.left() > 0; });
+    const auto open = std::ranges::find_if(meals, [](const auto &meal) { return meal.remainingPortions() > 0; });
     return open == meals.end() ? std::nullopt : std::optional(*open);
 }
 
-double MealCheck::left() const
+double MealCheck::remainingPortions() const
 {
     double sum = 0;
     for (const auto &meal : meals)
-        sum += std::max(0.0, meal.left()); // none of what is no number
+        sum += std::max(0.0, meal.remainingPortions()); // none of what is no number
     return sum;
 }
 
 namespace {
 
-Underway request(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest request(const QString &subject, const QString &text, const QVariant &what)
 {
-    Underway request;
+    PendingRequest request;
     request.subject = subject;
-    request.begun = newMoment();
+    request.begun = newTimestamp();
     request.text = text;
     request.what = what;
     return request;
@@ -71,22 +74,22 @@ Underway request(const QString &subject, const QString &text, const QVariant &wh
 
 QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
 
-void listUses(const Underway &sent, const Reply<QVariantList> &uses, const Reply<Fault> &failed)
+void listUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
     const auto text = [&](const char *field) { return value(sent.what, field).toString(); };
     const auto look = [=, code = text("code"), portions = text("quantity").toDouble()](const QList<PosBfCost> &costs) {
-        uses(rowsWith(
+        uses(filterRows(
             costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
     };
-    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::whileLoggedIn(), look}, failed);
+    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::sessionContext(), look}, failed);
 }
 
 // On the folio of the room, by the code of the station.
-void listPosted(const Underway &sent, const Reply<QVariantList> &posted, const Reply<Fault> &failed)
+void listPosted(const PendingRequest &sent, const Callback<QVariantList> &posted, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto look = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
-        posted(rowsWith(lines, [&](const Account &line) { return line.taCode == code; }));
+        posted(filterRows(lines, [&](const Account &line) { return line.taCode == code; }));
     };
     const auto list = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
@@ -97,29 +100,29 @@ void listPosted(const Underway &sent, const Reply<QVariantList> &posted, const R
 }
 
 // Who was told to ask again does so with the same.
-void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &failed)> &order, const Reply<> &done,
-              const Reply<Fault> &failed)
+void sendMealRequest(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &order,
+                     const Callback<> &done, const Callback<Fault> &failed)
 {
-    order(done, {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                     if (Underway::isThisThere(fault))
+    order(done, {UserManager::sessionContext(), [=](const Fault &fault) {
+                     if (PendingRequest::isDuplicateAlreadySent(fault))
                          return done();
-                     if (!Underway::mayResend(fault))
+                     if (!PendingRequest::isSafeToResend(fault))
                          return failed(fault);
-                     for (const auto &sent : Underway::of(fault))
-                         sent.forget();
+                     for (const auto &sent : PendingRequest::find(fault))
+                         sent.discard();
                      order(done, failed);
                  }});
 }
 
 } // namespace
 
-void findMealCards(const QString &rmno, const Reply<QStringList> &found, const Reply<Fault> &failed)
+void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto look = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
-        const Unheard background;
+        const IgnoreFailures background;
         const auto take = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCards() : QStringList());
         };
@@ -128,10 +131,10 @@ void findMealCards(const QString &rmno, const Reply<QStringList> &found, const R
     bfGuestDetail(rmno, {login, look}, failed);
 }
 
-void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Reply<> &used,
-             const Reply<Fault> &failed)
+void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
+             const Callback<Fault> &failed)
 {
-    auto cost = ofThisHotel<PosBfCost>();
+    auto cost = newHotelRecord<PosBfCost>();
     cost.createUser = UserManager::getUserCode();
     cost.createDatetime = DateUtils::serverTime();
     cost.bizDate = DateUtils::bizDate;
@@ -145,58 +148,65 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
     const auto order =
-        request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
+        request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                 toMap(QVariant::fromValue(cost)));
-    const auto send = [cost](const Reply<> &done, const Reply<Fault> &failed) { breakFastUsed(cost, done, failed); };
-    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendNewOnce(order, send, listUses, done, failed); },
-             used, failed);
+    const auto send = [cost](const Callback<> &done, const Callback<Fault> &failed) {
+        breakFastUsed(cost, done, failed);
+    };
+    sendMealRequest(
+        [=](const Callback<> &done, const Callback<Fault> &failed) { createOnce(order, send, listUses, done, failed); },
+        used, failed);
 }
 
-void findEaten(const QList<PackageBfDetail> &meals, const Reply<int> &eaten, const Reply<Fault> &failed, int sum)
+void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
+                            const Callback<Fault> &failed, int sum)
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto sent = Underway::of(subjectOf(meals.first()));
+    const auto sent = PendingRequest::find(subjectOf(meals.first()));
     if (!sent || sent->isDone)
-        return findEaten(meals.mid(1), eaten, failed, sum);
+        return findUnreportedPortions(meals.mid(1), eaten, failed, sum);
     const auto add = [=](const QVariantList &uses) {
-        const bool isThere = !sent->newOf(uses).isEmpty();
+        const bool isThere = !sent->newRows(uses).isEmpty();
         if (isThere)
-            sent->forget();
-        findEaten(meals.mid(1), eaten, failed, sum + (isThere ? value(sent->what, "quantity").toInt() : 0));
+            sent->discard();
+        findUnreportedPortions(meals.mid(1), eaten, failed,
+                               sum + (isThere ? value(sent->what, "quantity").toInt() : 0));
     };
-    listUses(*sent, {UserManager::whileLoggedIn(), add}, failed);
+    listUses(*sent, {UserManager::sessionContext(), add}, failed);
 }
 
-void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed)
+void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
+                      const Callback<Fault> &failed)
 {
-    const auto order =
-        request("breakfast on " + rmno, rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
-                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto order = request("breakfast on " + rmno,
+                               rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
+                               QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              done, failed);
     };
-    sendMeal(
-        [=](const Reply<> &done, const Reply<Fault> &failed) { sendNewOnce(order, send, listPosted, done, failed); },
-        posted, failed);
+    sendMealRequest([=](const Callback<> &done,
+                        const Callback<Fault> &failed) { createOnce(order, send, listPosted, done, failed); },
+                    posted, failed);
 }
 
-void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply<> &paid, const Reply<Fault> &failed)
+void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
+                       const Callback<Fault> &failed)
 {
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         packagePointExchange({}, cardNo, points, rmno, {}, done, failed);
     };
     const auto pay = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
             return send(paid, failed); // the hotel says why not
-        sendMeal(
+        sendMealRequest(
             CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
                        .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                       .begun = newMoment(),
-                       .trace = CardTrace::points(card->cardBase, -Money(points.toDouble())),
+                       .begun = newTimestamp(),
+                       .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
                        .send = send},
             paid, failed);
     };
-    CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::whileLoggedIn(), pay}, failed);
+    CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), pay}, failed);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/stay/stay_parts.h"
 #include "remote/fault.h"
 
@@ -43,9 +43,9 @@ struct Rental : OperationInfo
     FIELDS(QString, , linkman, phone, remark, reason)
 
     // What a stay still has, for countRental and returnRentals.
-    static Rental outWith(Num stay);
+    static Rental openRentalQuery(Num stay);
     // Goes out once, also when the answer gets lost.
-    static void lend(const Rental &rental, const Reply<> &lent, const Reply<Fault> &failed);
+    static void lend(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed);
 };
 
 struct RentalInfoDto : Record

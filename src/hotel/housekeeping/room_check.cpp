@@ -8,9 +8,9 @@
 
 RECORDS(RoomCheck, RoomCheckReportInfoDto, HouseKeepingLog, HouseKeepingScores, HouseKeepingSearchDto)
 
-RoomCheck RoomCheck::atDeparture(const QString &rmno, Num stay)
+RoomCheck RoomCheck::forDeparture(const QString &rmno, Num stay)
 {
-    auto check = ofThisHotel<RoomCheck>();
+    auto check = newHotelRecord<RoomCheck>();
     check.checkType = "CO";
     check.sta = "0";
     check.remarkAsk = QStringLiteral("主动查房");
@@ -21,9 +21,9 @@ RoomCheck RoomCheck::atDeparture(const QString &rmno, Num stay)
     return check;
 }
 
-RoomCheck RoomCheckReportInfoDto::answered() const
+RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 {
-    auto check = ofThisHotel<RoomCheck>();
+    auto check = newHotelRecord<RoomCheck>();
     copyFields(*this, check);
     check.sta = "1";
     check.answerUser = UserManager::getUserCode();
@@ -31,9 +31,9 @@ RoomCheck RoomCheckReportInfoDto::answered() const
     return check;
 }
 
-RoomCheck RoomCheckReportInfoDto::done() const
+RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 {
-    auto check = ofThisHotel<RoomCheck>();
+    auto check = newHotelRecord<RoomCheck>();
     copyFields(*this, check);
     check.sta = "9";
     check.doneUser = UserManager::getUserCode();
@@ -46,10 +46,10 @@ QString HouseKeepingSearchDto::condition() const
     QStringList conditions{"1=1"};
     const auto day = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };
     if (beginDate.isValid())
-        conditions += sqlText(u"DATE(a.create_datetime) >= ?", {day(beginDate)});
+        conditions += bindSqlValues(u"DATE(a.create_datetime) >= ?", {day(beginDate)});
     if (endDate.isValid())
-        conditions += sqlText(u"DATE(a.create_datetime) <= ?", {day(endDate)});
+        conditions += bindSqlValues(u"DATE(a.create_datetime) <= ?", {day(endDate)});
     if (!houseKeeper.isEmpty())
-        conditions += sqlText(u"a.house_keeper IN (?)", {QVariant(houseKeeper.split(',', Qt::SkipEmptyParts))});
+        conditions += bindSqlValues(u"a.house_keeper IN (?)", {QVariant(houseKeeper.split(',', Qt::SkipEmptyParts))});
     return conditions.join(QLatin1String(" AND "));
 }

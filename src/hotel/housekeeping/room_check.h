@@ -14,7 +14,7 @@ struct RoomCheck : OperationInfo
     FIELD(QString, doneUser)
     FIELDS(QDateTime, , doneDatetime, createDatetime2)
 
-    static RoomCheck atDeparture(const QString &rmno, Num stay);
+    static RoomCheck forDeparture(const QString &rmno, Num stay);
 };
 
 // The same with what is known of the stay.
@@ -38,8 +38,8 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELDS(QString, , stationId, mSta, amenities)
 
     // The next states of a check, by whom and when.
-    RoomCheck answered() const;
-    RoomCheck done() const;
+    RoomCheck toAnsweredCheck() const;
+    RoomCheck toDoneCheck() const;
 };
 
 // What a room maid did.

@@ -17,7 +17,7 @@ inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull, TextOrNull rec
 inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
 inline constexpr Remote<QVariant(QString)> findRentalMasterBaseInfo{destination, "findRentalMasterBaseInfo"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime)> listMessage{destination, "listMessage",
-                                                                                        NoMask};
+                                                                                        NoBusyMask};
 } // namespace RoomCheckReportFacadeService
 
 // Rooms that guests wait for.

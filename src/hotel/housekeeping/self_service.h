@@ -9,7 +9,7 @@ inline constexpr auto destination = "selfServiceFacadeService";
 inline constexpr Remote<Container(QString, QString, QString sta, QDateTime day, HotelIds, int firstRow, int size)>
     findSelfService{destination, "findSelfService"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime day, HotelIds)>
-    findSelfServiceByModifyDatetime{destination, "findSelfServiceByModifyDatetime", NoMask};
+    findSelfServiceByModifyDatetime{destination, "findSelfServiceByModifyDatetime", NoBusyMask};
 // Answers something that counts as true when it was done.
 inline constexpr Remote<QVariant(QString request, QString stay, QString sta)> updateSelfServiceStaById{
     destination, "updateSelfServiceStaById"};

@@ -16,45 +16,47 @@ RECORDS(InvoceDto, TaobaoInvoice, DaBenInvoiceQueryDto, DaBengInvoiceInfo, DaBen
 
 QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
 
-void TaobaoInvoice::issue(const TaobaoInvoice &request, const Reply<> &issued, const Reply<Fault> &failed)
+void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = "marketplace invoice " + request.id.toString();
     order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
-    const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
-        askMarketplace(TaobaoInvoiceFacade::invoice, request, done, failed);
+    const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
+        sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, done, failed);
     };
-    const auto find = [id = request.id](const Underway &, const Reply<bool> &found, const Reply<Fault> &failed) {
-        auto issued = ofThisHotel<TaobaoInvoice>();
+    const auto find = [id = request.id](const PendingRequest &, const Callback<bool> &found,
+                                        const Callback<Fault> &failed) {
+        auto issued = newHotelRecord<TaobaoInvoice>();
         issued.status = "1";
         const auto look = [=](const QList<TaobaoInvoice> &invoices) {
             found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());
         };
-        TaobaoInvoiceFacade::list(issued, {UserManager::whileLoggedIn(), look}, failed);
+        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), look}, failed);
     };
     sendOnce(order, send, find, issued, failed);
 }
 
-void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Reply<> &issued,
-                     const Reply<Fault> &failed)
+void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
+                     const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
-    Underway order;
+    auto *login = UserManager::sessionContext();
+    PendingRequest order;
     order.subject = "tax invoice " + request.accntType + ' ' + account;
     order.key = toJson(request);
     order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
     order.what = QVariant::fromValue(request);
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
                                                      {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto list = [=](const Underway &sent, const Reply<QVariantList> &invoices, const Reply<Fault> &failed) {
+    const auto list = [=](const PendingRequest &sent, const Callback<QVariantList> &invoices,
+                          const Callback<Fault> &failed) {
         const auto wanted = toRecord<InvoceDto>(sent.what);
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
-            sqlText(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
+            bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
             {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, failed);
     };
-    sendNewOnce(order, send, list, issued, failed);
+    createOnce(order, send, list, issued, failed);
 }

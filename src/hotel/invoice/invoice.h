@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
@@ -15,8 +15,8 @@ struct InvoceDto : Record
     FIELD(QVariantList, closeIds)
 
     // One invoice, however often it is sent; the account and the moment when it was begun tell it from others.
-    static void send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Reply<> &issued,
-                     const Reply<Fault> &failed);
+    static void send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
+                     const Callback<Fault> &failed);
 };
 
 // An invoice that a guest asked for on the marketplace, and how issuing it went.
@@ -41,7 +41,7 @@ struct TaobaoInvoice : OperationInfo
 
     QString getErrorMsg() const;
     // Once, also when the answer gets lost.
-    static void issue(const TaobaoInvoice &request, const Reply<> &issued, const Reply<Fault> &failed);
+    static void issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed);
 };
 
 // Electronic invoices. Their source is one of these.

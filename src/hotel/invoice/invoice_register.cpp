@@ -15,7 +15,7 @@ namespace {
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
 
-Money countedOf(const QVariant &row)
+Money validAmount(const QVariant &row)
 {
     const bool isInvalid = value(row, "receipt_type").toString() == u"3";
     return isInvalid ? Money(0) : amountOf(row);
@@ -27,7 +27,10 @@ Num idOf(const QVariantMap &entry, const char *field)
     return id > 0 ? id : Num();
 }
 
-QString textOf(const QVariantMap &entry, const char *field) { return StringUtils::notNull(entry[field].toString()); }
+QString textOf(const QVariantMap &entry, const char *field)
+{
+    return StringUtils::nullToEmpty(entry[field].toString());
+}
 
 Receipt receiptOf(Num accnt, const QVariantMap &entry)
 {
@@ -59,62 +62,66 @@ ReceiptDto lineOf(const QVariantMap &entry)
 }
 
 // The stay's invoices with this number.
-QVariantList numbered(const InvoiceRegister &invoices, const QString &number)
+QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &number)
 {
-    return rowsWith(withId(invoices.own(), "recepitDetailId"),
-                    [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
+    return filterRows(withId(invoices.ownInvoices(), "recepitDetailId"),
+                      [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
 }
 
-std::optional<QVariantMap> arrived(const Underway &sent, const InvoiceRegister &now)
+std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const InvoiceRegister &now)
 {
-    const auto made = sent.newOf(numbered(now, sent.what.toString()));
+    const auto made = sent.newRows(invoicesWithNumber(now, sent.what.toString()));
     return made.isEmpty() ? std::nullopt : std::optional(made.first().toMap());
 }
 
 // The entry in place of one that is there.
-QVariantMap over(const QVariantMap &there, QVariantMap entry)
+QVariantMap replaceInvoice(const QVariantMap &there, QVariantMap entry)
 {
     for (const auto *id : {"recepitId", "recepitDetailId"})
         entry[id] = there[id];
     return entry;
 }
 
-using Written = Reply<QVariantMap>;
+using Written = Callback<QVariantMap>;
 
-void change(Num accnt, const QVariantMap &entry, const Written &done, const Reply<Fault> &failed)
+void change(Num accnt, const QVariantMap &entry, const Written &done, const Callback<Fault> &failed)
 {
     FAccountSubFacadeService::updateReceipt(receiptOf(accnt, entry), {lineOf(entry)}, "",
-                                            {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);
+                                            {UserManager::sessionContext(), [=] { done(entry); }}, failed);
 }
 
 SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &now, const QVariantMap &entry,
                             const QDateTime &begun)
 {
     const auto accnt = stay.masterBase.id;
-    Underway request;
+    PendingRequest request;
     const auto number = entry["receipt_no"].toString();
     request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
     request.begun = begun;
-    const auto send = [=](const Written &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Written &done, const Callback<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(receiptOf(accnt, entry), {lineOf(entry)},
-                                              {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);
+                                              {UserManager::sessionContext(), [=] { done(entry); }}, failed);
     };
-    const auto find = [stay](const Underway &sent, const Reply<std::optional<QVariantMap>> &found,
-                             const Reply<Fault> &failed) {
-        const auto look = [=](const InvoiceRegister &now) { found(arrived(sent, now)); };
-        InvoiceRegister::load(stay, {UserManager::whileLoggedIn(), look}, failed);
+    const auto find = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
+                             const Callback<Fault> &failed) {
+        const auto look = [=](const InvoiceRegister &now) { found(findIssuedInvoice(sent, now)); };
+        InvoiceRegister::load(stay, {UserManager::sessionContext(), look}, failed);
     };
-    const auto follow = [=](const QVariantMap &arrived, const Written &done, const Reply<Fault> &failed) {
-        change(accnt, over(arrived, entry), done, failed);
+    const auto follow = [=](const QVariantMap &arrived, const Written &done, const Callback<Fault> &failed) {
+        change(accnt, replaceInvoice(arrived, entry), done, failed);
     };
-    return {.request = request.after(numbered(now, number)), .send = send, .find = find, .change = follow};
+    return {.request = request.excludingRows(invoicesWithNumber(now, number)),
+            .send = send,
+            .findOnServer = find,
+            .updateExisting = follow};
 }
 
 } // namespace
 
-void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> &loaded, const Reply<Fault> &failed)
+void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded,
+                           const Callback<Fault> &failed)
 {
     QList<Num> accounts{stay.masterBase.id};
     for (const auto &linked : stay.masterLinkList)
@@ -123,12 +130,12 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
     QVariantList ids;
     for (const auto account : accounts)
         ids.append(account.toId());
-    const auto condition = sqlText(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Reply<double> summed{
-        UserManager::whileLoggedIn(), [=, accnt = stay.masterBase.id](double sum) {
+    const auto condition = bindSqlValues(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
+    const Callback<double> summed{
+        UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
             FCommonFacadeService::listBySyslistMeta(
                 {}, "invoice_list_f", condition,
-                {UserManager::whileLoggedIn(),
+                {UserManager::sessionContext(),
                  [=](const QVariantList &rows) { loaded({.accnt = accnt, .rows = rows, .invoiceable = sum}); }},
                 failed);
         }};
@@ -136,44 +143,44 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
 }
 
 void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,
-                           const Reply<> &saved, const Reply<Fault> &failed)
+                           const Callback<> &saved, const Callback<Fault> &failed)
 {
-    const Written written{UserManager::whileLoggedIn(), [saved](const QVariantMap &) { saved(); }};
+    const Written written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
     // A colleague may have issued one meanwhile, or taken a settlement back.
     const auto check = [=](const InvoiceRegister &now) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
         const auto once = issue(stay, now, entry, begun);
-        const auto sent = Underway::of(once.request.subject);
-        const auto there = isNew && sent && !sent->isDone ? arrived(*sent, now) : std::nullopt;
-        if (now.allows(there ? over(*there, entry) : entry))
+        const auto sent = PendingRequest::find(once.request.subject);
+        const auto there = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, now) : std::nullopt;
+        if (now.isWithinLimit(there ? replaceInvoice(*there, entry) : entry))
             return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
-        failed(Fault::business(Language::text("dax_invoice_amount_notallowed")));
+        failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };
-    load(stay, {UserManager::whileLoggedIn(), check}, failed);
+    load(stay, {UserManager::sessionContext(), check}, failed);
 }
 
-QVariantList InvoiceRegister::own() const
+QVariantList InvoiceRegister::ownInvoices() const
 {
     auto own = rows;
     own.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
     return own;
 }
 
-Money InvoiceRegister::invoiced(const QVariantMap &besides) const
+Money InvoiceRegister::invoicedAmount(const QVariantMap &besides) const
 {
     const auto left = idOf(besides, "recepitDetailId");
     Money sum = 0;
     for (const auto &row : rows)
         if (!left.isSet() || value(row, "recepitDetailId").toDouble() != left.toDouble())
-            sum += countedOf(row);
+            sum += validAmount(row);
     return sum;
 }
 
-Money InvoiceRegister::rest() const { return std::max(Money(0), invoiceable - invoiced()); }
+Money InvoiceRegister::remainingAmount() const { return std::max(Money(0), invoiceable - invoicedAmount()); }
 
-bool InvoiceRegister::allows(const QVariantMap &entry) const
+bool InvoiceRegister::isWithinLimit(const QVariantMap &entry) const
 {
-    return option("account", "invoice_limit") != u"F" || invoiced(entry) + countedOf(entry) <= invoiceable;
+    return optionValue("account", "invoice_limit") != u"F" || invoicedAmount(entry) + validAmount(entry) <= invoiceable;
 }
 
 QVariantList InvoiceRegister::types()

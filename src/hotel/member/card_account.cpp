@@ -1,6 +1,6 @@
 #include "hotel/member/card_account.h"
 
-#include "base/columns.h"
+#include "base/column_names.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 
@@ -10,19 +10,19 @@ RECORDS(CardAccountMaster, CardAccount, CardExchange, PointCalcDto)
 
 CardAccountMaster CardAccountMaster::of(const QVariant &row)
 {
-    auto account = toRecord<CardAccountMaster>(byFieldName(row));
+    auto account = toRecord<CardAccountMaster>(withFieldNames(row));
     account.id = value(row, "accnt").toDouble();
     return account;
 }
 
-Money CardAccountMaster::*CardAccountMaster::limitOf(const CardBase &card) const
+Money CardAccountMaster::*CardAccountMaster::limitField(const CardBase &card) const
 {
-    if (!takesMoney())
+    if (!acceptsMoney())
         return nullptr;
     return tag == u"BASE" && !card.cardMaster.isEmpty() ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
-QString MemberCardRules::refusal(const CardType &type, CardOperation operation)
+QString MemberCardRules::rejectionReason(const CardType &type, CardOperation operation)
 {
     const bool isAllowed = type.isGroupCard != u'T' || type.grpCardCtl.mid(int(operation), 1) != u'F';
     return isAllowed ? QString() : Language::text("group_card_only");
@@ -33,7 +33,7 @@ bool MemberCardRules::isExpired(const CardBase &card, const QDateTime &now)
     return card.dateEnd.isValid() && DateUtils::dateCompare(now, card.dateEnd) > 0;
 }
 
-bool MemberCardRules::asksHolder(const CardInfoDto &card, const QString &control, bool letsEmptyPass)
+bool MemberCardRules::requiresHolderVerification(const CardInfoDto &card, const QString &control, bool letsEmptyPass)
 {
     const auto &ofLevel = card.cardLevel.passwordValidate;
     const auto asks = ofLevel == u'T' || ofLevel == u'F' ? ofLevel : card.cardType.passwordValidate;

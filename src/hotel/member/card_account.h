@@ -17,15 +17,15 @@ struct CardAccountMaster : OperationInfo
 
     bool isClosed() const { return sta == u'X'; }
     bool countsUses() const { return tag == u"TIMES"; }
-    bool takesMoney() const { return !countsUses() && tag != u"TREAT"; }
-    int usesLeft() const { return timesPay - timesCharge; }
+    bool acceptsMoney() const { return !countsUses() && tag != u"TREAT"; }
+    int remainingUses() const { return timesPay - timesCharge; }
     Money balance() const { return pay - charge; }
-    Money usable() const { return balance() + credit + chargeLimit - freeze; }
+    Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }
 
     // A row of the list of them.
     static CardAccountMaster of(const QVariant &row);
     // Where its limit stands: the main card has a credit, a secondary one a share of that. Some have none.
-    Money CardAccountMaster::*limitOf(const CardBase &card) const;
+    Money CardAccountMaster::*limitField(const CardBase &card) const;
 };
 
 struct CardAccount : OperationInfo
@@ -69,9 +69,9 @@ enum class CardOperation {
 
 namespace MemberCardRules {
 // Why the hotel can't do it, as a text; nothing when it can.
-QString refusal(const CardType &type, CardOperation operation);
+QString rejectionReason(const CardType &type, CardOperation operation);
 // Cards are good on their last day, by the hotel's clock.
 bool isExpired(const CardBase &card, const QDateTime &now);
 // Whether the holder shows first that the card is theirs: the level says so, or else the type.
-bool asksHolder(const CardInfoDto &card, const QString &control, bool letsEmptyPass);
+bool requiresHolderVerification(const CardInfoDto &card, const QString &control, bool letsEmptyPass);
 } // namespace MemberCardRules

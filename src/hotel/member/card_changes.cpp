@@ -6,7 +6,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/member/card_service.h"
 #include "hotel/stay/stay_service.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 #include <QJsonDocument>
 
@@ -28,65 +28,69 @@ bool isSame(const QVariant &wanted, const QVariant &found)
 
 QString subjectOf(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void listTraces(const Underway &sent, const Reply<QVariantList> &traces, const Reply<Fault> &failed)
+void listMatchingEntries(const PendingRequest &sent, const Callback<QVariantList> &traces,
+                         const Callback<Fault> &failed)
 {
     const auto what = toMap(sent.what);
-    const CardTrace trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
-    const auto look = [=](const QVariantList &rows) { traces(trace.in(rows)); };
-    auto *login = UserManager::whileLoggedIn();
-    const Reply<> list{
+    const CardEntryQuery trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
+    const auto look = [=](const QVariantList &rows) { traces(trace.matchingRows(rows)); };
+    auto *login = UserManager::sessionContext();
+    const Callback<> list{
         login, [=] {
             FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {login, look}, failed);
         }};
     // What a phone paid is booked when somebody asks for it.
     if (sent.onPhone)
-        CardFacadeService::getLastScan({}, what["card"].toString(), list, sent.unlessNone(list, failed));
+        CardFacadeService::getLastScan({}, what["card"].toString(), list, sent.ignoreFaultBeforeSend(list, failed));
     else
         list();
 }
 
-const LostKind lostCardChanges("card ", LostKind::Nobody, SendOnce<bool>{.alike = listTraces});
+const RequestKind cardChangeRequestKind("card ", RequestKind::NoAccount,
+                                        SendOnce<bool>{.fetchCandidates = listMatchingEntries});
 
-void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
+void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
+                        const Callback<Fault> &failed)
 {
     const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> all;
         for (const auto &row : rows)
             all << CardAccountMaster::of(row);
-        accounts(rowsWith(all, [&](const CardAccountMaster &account) { return account.name == name; }));
+        accounts(filterRows(all, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
-                                            sqlText(u" card_id = ?", {value(sent.what, "card")}),
-                                            {UserManager::whileLoggedIn(), look}, failed);
+                                            bindSqlValues(u" card_id = ?", {value(sent.what, "card")}),
+                                            {UserManager::sessionContext(), look}, failed);
 }
 
-void load(const Underway &, const QVariant &account, const Reply<std::optional<CardAccountMaster>> &found,
-          const Reply<Fault> &failed)
+void load(const PendingRequest &, const QVariant &account, const Callback<std::optional<CardAccountMaster>> &found,
+          const Callback<Fault> &failed)
 {
-    CardFacadeService::findCardAccountMasterById(plainText(value(account, "id")), found, failed);
+    CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
-const LostKind lostCardAccounts("account on card ", LostKind::Nobody,
-                                SendOnce<CardAccountMaster>{.alike = listNamesakes, .take = load});
+const RequestKind cardAccountRequestKind("account on card ", RequestKind::NoAccount,
+                                         SendOnce<CardAccountMaster>{.fetchCandidates = listAccountsByName,
+                                                                     .matchCandidate = load});
 
 } // namespace
 
-CardTrace CardTrace::entry(const CardAccountMaster &account, std::optional<Money> by)
+CardEntryQuery CardEntryQuery::forAccount(const CardAccountMaster &account, std::optional<Money> by)
 {
-    return {"ListCardAccount_f", sqlText(u" accnt = ?", {account.id.toId()}),
+    return {"ListCardAccount_f", bindSqlValues(u" accnt = ?", {account.id.toId()}),
             by ? QVariantMap{{"pay-charge", by->toDouble()}} : QVariantMap()};
 }
 
-CardTrace CardTrace::points(const CardBase &card, Money by)
+CardEntryQuery CardEntryQuery::forPoints(const CardBase &card, Money by)
 {
     return {"ListCardPoint_f",
-            sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),
+            bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),
             {{"produce-apply", by.toDouble()}}};
 }
 
-QVariantList CardTrace::in(const QVariantList &rows) const
+QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 {
-    return rowsWith(rows, [&](const QVariant &row) {
+    return filterRows(rows, [&](const QVariant &row) {
         for (auto field = fields.begin(); field != fields.end(); ++field)
             if (!isSame(*field, figureOf(row, field.key())))
                 return false;
@@ -94,81 +98,86 @@ QVariantList CardTrace::in(const QVariantList &rows) const
     });
 }
 
-void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) const
+void CardChange::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
-    Underway order;
-    order.subject = subjectOf(card, byPhone);
-    auto meant = typed;
+    PendingRequest order;
+    order.subject = subjectOf(card, isPhonePayment);
+    auto meant = formValues;
     for (const auto *words : {"remark", "reason"}) // nobody types them twice alike
         meant.remove(words);
     const QVariantMap wanted{
-        {"list", trace.list}, {"rows", trace.condition}, {"fields", trace.fields}, {"typed", meant}};
+        {"list", entryQuery.list}, {"rows", entryQuery.condition}, {"fields", entryQuery.fields}, {"typed", meant}};
     order.key = QString::fromUtf8(QJsonDocument::fromVariant(wanted).toJson(QJsonDocument::Compact));
     order.begun = begun;
     order.text = text;
-    order.onPhone = byPhone;
-    order.what =
-        QVariantMap{{"list", trace.list}, {"condition", trace.condition}, {"fields", trace.fields}, {"card", card}};
-    sendNewOnce(order, send, listTraces, done, failed);
+    order.onPhone = isPhonePayment;
+    order.what = QVariantMap{
+        {"list", entryQuery.list}, {"condition", entryQuery.condition}, {"fields", entryQuery.fields}, {"card", card}};
+    createOnce(order, send, listMatchingEntries, done, failed);
 }
 
-CardChange CardChange::nights(const FMasterDto &stay, const QDateTime &begun)
+CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTime &begun)
 {
     QVariantList cards;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
         if (const auto card = guest.masterBase.innerCardId; card > 0)
             cards << card.toId();
-    return {.card = plainText(cards.value(0)),
-            .text = LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno,
-                                             stay.masterGuest.name),
-            .begun = begun,
-            .typed = {{"stay", stay.masterBase.id.toId()}},
-            .trace = {"ListCardPoint_f", sqlText(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
-            .send = [id = stay.masterBase.id](const Reply<> &done, const Reply<Fault> &failed) {
-                FMasterFacadeService::exchangeNightsPoint(
-                    {}, id, {UserManager::whileLoggedIn(), [done](const QVariant &) { done(); }}, failed);
-            }};
+    return {
+        .card = valueToText(cards.value(0)),
+        .text =
+            LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno, stay.masterGuest.name),
+        .begun = begun,
+        .formValues = {{"stay", stay.masterBase.id.toId()}},
+        .entryQuery = {"ListCardPoint_f", bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
+        .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
+            FMasterFacadeService::exchangeNightsPoint(
+                {}, id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
+        }};
 }
 
-void CardChange::settlePhone(const QString &card, const Earlier &answer)
+void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &answer)
 {
-    const auto earlier = Underway::of(subjectOf(card, true));
+    const auto earlier = PendingRequest::find(subjectOf(card, true));
     if (!earlier || earlier->isDone)
-        return answer.none();
-    auto *login = UserManager::whileLoggedIn();
-    const auto isOpen = Underway::orAgain(answer.isOpen, [=] { settlePhone(card, answer); });
+        return answer.notPending();
+    auto *login = UserManager::sessionContext();
+    const auto isOpen =
+        PendingRequest::withRetry(answer.stillPending, [=] { resolveEarlierPhonePayment(card, answer); });
     const auto look = [=](const QVariantList &paid) {
-        if (earlier->newOf(paid).isEmpty())
+        if (earlier->newRows(paid).isEmpty())
             return isOpen(earlier->fault());
-        earlier->forget();
+        earlier->discard();
         answer.arrived();
     };
-    listTraces(*earlier, {login, look}, {login, [=](const Fault &fault) { isOpen(earlier->unheard(fault)); }});
+    listMatchingEntries(*earlier, {login, look},
+                        {login, [=](const Fault &fault) { isOpen(earlier->unverifiedFault(fault)); }});
 }
 
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
-                     const QDateTime &begun, const Reply<CardAccountMaster> &opened, const Reply<Fault> &failed)
+                     const QDateTime &begun, const Callback<CardAccountMaster> &opened, const Callback<Fault> &failed)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = "account on card " + card.innerCardNo;
     order.key = type + u' ' + name;
     order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
     order.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
-    const auto send = [=](const Reply<CardAccountMaster> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<CardAccountMaster> &done, const Callback<Fault> &failed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
     };
-    SendOnce<CardAccountMaster>{.request = order, .send = send, .alike = listNamesakes, .take = load}(opened, failed);
+    SendOnce<CardAccountMaster>{
+        .request = order, .send = send, .fetchCandidates = listAccountsByName, .matchCandidate = load}(opened, failed);
 }
 
-static void compareWithLimit(const CardBase &card, const QString &limit, const Reply<QString> &below)
+static void compareWithLimit(const CardBase &card, const QString &limit, const Callback<QString> &below)
 {
     if (limit.isEmpty())
         return;
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto add = [=](const std::optional<CardAccountMaster> &base) {
         const auto compare = [=](const std::optional<CardAccountMaster> &givenBack) {
-            const auto usable = (base ? base->usable() : Money(0)) + (givenBack ? givenBack->usable() : Money(0));
+            const auto usable =
+                (base ? base->availableAmount() : Money(0)) + (givenBack ? givenBack->availableAmount() : Money(0));
             if (usable < Money(limit.toDouble()))
                 below(Num(limit.toDouble()).toString());
         };
@@ -178,15 +187,15 @@ static void compareWithLimit(const CardBase &card, const QString &limit, const R
     CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, add});
 }
 
-void MemberCardRules::whenBelowLimit(const CardInfoDto &card, const Reply<QString> &limit)
+void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &limit)
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     const auto &own = card.cardBase;
     if (own.cardMaster.isEmpty())
         return compareWithLimit(own, card.cardLevel.limitBalance, limit);
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto ofMain = [=](const std::optional<CardBase> &main) {
         if (!main)
             return;

@@ -7,7 +7,7 @@
 // texts.
 namespace CardFacadeService {
 inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
-    destination, "findCardInfoDtoByCardNo", NoMask};
+    destination, "findCardInfoDtoByCardNo", NoBusyMask};
 inline constexpr Remote<std::optional<CardLevel>(Num group, QString code)> findCardLevelByCode{destination,
                                                                                                "findCardLevelByCode"};
 inline constexpr Remote<QVariantList(QString member)> listCardByMemberId{destination, "listCardByMemberId"};

@@ -9,7 +9,7 @@ RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
 
 static QString text(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
 
-QString CouponRules::useFault(const QVariantList &coupons, const QDateTime &now)
+QString CouponRules::useError(const QVariantList &coupons, const QDateTime &now)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select");
@@ -32,7 +32,7 @@ QString CouponRules::useFault(const QVariantList &coupons, const QDateTime &now)
     return {};
 }
 
-QString CouponRules::takeBackFault(const QVariantList &coupons, const Desk &desk)
+QString CouponRules::cancelUseError(const QVariantList &coupons, const CancellationContext &desk)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");
@@ -41,7 +41,7 @@ QString CouponRules::takeBackFault(const QVariantList &coupons, const Desk &desk
             return Language::text("coupon_not_used");
         if (!desk.hotelCode.isEmpty() && text(coupon, "use_hotel_code") != desk.hotelCode)
             return Language::text("coupon_other_hotel");
-        if (!desk.mayAnyDay && DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), desk.now) != 0)
+        if (!desk.canCancelAnyDay && DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), desk.now) != 0)
             return Language::text("coupon_used_earlier");
         if (value(coupon, "use_master_id").toDouble() > 0)
             return Language::text("coupon_on_stay");

@@ -36,15 +36,15 @@ struct CouponSalesDto : BaseDto
 namespace CouponRules {
 
 // Who wants to take back a use, and where.
-struct Desk
+struct CancellationContext
 {
     QString hotelCode; // empty for a login of the group
     QDateTime now;
-    bool mayAnyDay = false;
+    bool canCancelAnyDay = false;
 };
 
 // Why these can't be used together, or at all; nothing when they can.
-QString useFault(const QVariantList &coupons, const QDateTime &now);
-QString takeBackFault(const QVariantList &coupons, const Desk &desk);
+QString useError(const QVariantList &coupons, const QDateTime &now);
+QString cancelUseError(const QVariantList &coupons, const CancellationContext &desk);
 
 } // namespace CouponRules

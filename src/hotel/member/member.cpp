@@ -21,24 +21,26 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
     return values.join(u',');
 }
 
-void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
-                     const Reply<Fault> &failed)
+void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &answer,
+                         const Callback<Fault> &failed)
 {
     struct Item
     {
         const char *name;
-        void (*take)(CardGrants &grants, const QStringList &values);
+        void (*take)(CardBenefits &grants, const QStringList &values);
         bool isForNewStays = false;
     };
     static const QList<Item> items{
-        {"RateCode", [](CardGrants &grants, const QStringList &codes) { grants.ratecodes = codes; }},
-        {"CheckOutTime",
-         [](CardGrants &grants, const QStringList &time) { grants.checkOutTime = ::checkOutTime(time.value(0)); }},
+        {"RateCode", [](CardBenefits &grants, const QStringList &codes) { grants.ratecodes = codes; }},
+        {"CheckOutTime", [](CardBenefits &grants,
+                            const QStringList &time) { grants.checkOutTime = ::parseCheckOutTime(time.value(0)); }},
         {"KeepReserveTime",
-         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = ::checkOutTime(time.value(0)); },
+         [](CardBenefits &grants, const QStringList &time) {
+             grants.keepReserveTime = ::parseCheckOutTime(time.value(0));
+         },
          true},
         {"Package",
-         [](CardGrants &grants, const QStringList &codes) {
+         [](CardBenefits &grants, const QStringList &codes) {
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
                      grants.packages.append(code);
@@ -50,7 +52,7 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
     // The answers come in any order, and the last one tells them all.
     struct Found
     {
-        CardGrants grants;
+        CardBenefits grants;
         qsizetype missing;
         std::optional<Fault> fault{};
     };
@@ -69,7 +71,7 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
         };
         const auto lack = [=](const Fault &fault) {
             found->fault = found->fault.value_or(fault);
-            found->grants.hasRatecodes &= item.name != QByteArrayView("RateCode");
+            found->grants.areRatecodesKnown &= item.name != QByteArrayView("RateCode");
             heard();
         };
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, item.name,
@@ -77,7 +79,7 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
     }
 }
 
-QString MivoUtil::cardFault(const QVariant &card, const QDateTime &now)
+QString MivoUtil::cardError(const QVariant &card, const QDateTime &now)
 {
     const auto text = [&card](const char *field) { return value(card, field).toString(); };
     const auto of = [&](const char *key) { return LanguageUtil::getMessage(Language::text(key), text("card_no")); };
@@ -85,7 +87,7 @@ QString MivoUtil::cardFault(const QVariant &card, const QDateTime &now)
     if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
         return of("card_no_used");
     const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };
-    if (isOn("member", "validate_card_date") && day("date_end").isValid() && day("date_end") < now.date())
+    if (isOptionOn("member", "validate_card_date") && day("date_end").isValid() && day("date_end") < now.date())
         return of("list_mem_has_end");
     if (day("date_begin").isValid() && day("date_begin") > now.date())
         return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), text("card_no"),

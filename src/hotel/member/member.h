@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "local/codes/code_tables.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
@@ -52,7 +52,7 @@ struct CardBase : OperationInfo
     FIELDS(Money, , pointPay, pointCharge)
 
     Money balance() const { return pay - charge; }
-    Money usable() const { return balance() + credit - freeze; }
+    Money availableAmount() const { return balance() + credit - freeze; }
     Money points() const { return pointPay - pointCharge; }
 };
 
@@ -82,7 +82,10 @@ struct CardInfoDto : BaseDto
     // All values of an item such as "RateCode", separated by ",".
     QString getExtraMutilValue(const QString &item) const;
     // The hotel knows the card, its type and its level.
-    bool isWhole() const { return !cardBase.cardNo.isEmpty() && !cardType.code.isEmpty() && !cardLevel.code.isEmpty(); }
+    bool isComplete() const
+    {
+        return !cardBase.cardNo.isEmpty() && !cardType.code.isEmpty() && !cardLevel.code.isEmpty();
+    }
 };
 
 struct MemberWithCardDto : BaseDto
@@ -93,21 +96,21 @@ struct MemberWithCardDto : BaseDto
 };
 
 // What a card brings to a stay. Others than its holder may get less.
-struct CardGrants
+struct CardBenefits
 {
     QStringList ratecodes;
     QTime checkOutTime, keepReserveTime;
-    QStringList packages;     // known to the hotel
-    bool hasRatecodes = true; // false while the hotel couldn't be asked for them
-    bool isFixed = false;     // the card has a rate code of its own
+    QStringList packages;          // known to the hotel
+    bool areRatecodesKnown = true; // false while the hotel couldn't be asked for them
+    bool isRatecodeFixed = false;  // the card has a rate code of its own
 
     // Only a new stay takes more than the rate codes and the hour of departure. What can't be had leaves the rest as it
     // is; `failed` hears of the first failure before the answer comes.
-    static void ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
-                    const Reply<Fault> &failed = {});
+    static void fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &answer,
+                      const Callback<Fault> &failed = {});
 };
 
 namespace MivoUtil {
 // Why a card of the member search can't be used at this moment; empty when it can.
-QString cardFault(const QVariant &card, const QDateTime &now);
+QString cardError(const QVariant &card, const QDateTime &now);
 } // namespace MivoUtil

@@ -8,10 +8,10 @@ namespace MivoUtil {
 // where the hotel lets cards without a password pass.
 inline bool showPassword(const QString &passwordValidate, const QString &password)
 {
-    return passwordValidate == u'T' && (!password.isEmpty() || !isOn("member", "password_empty"));
+    return passwordValidate == u'T' && (!password.isEmpty() || !isOptionOn("member", "password_empty"));
 }
 
 // Whether members' card levels are shown: "T" or "F".
-inline QString getIsShowCardLevel() { return option("house", "is_card_level"); }
+inline QString getIsShowCardLevel() { return optionValue("house", "is_card_level"); }
 
 } // namespace MivoUtil

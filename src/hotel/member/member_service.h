@@ -11,13 +11,13 @@ namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
 // The ids of the hotel stay empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
-    destination, "listByMemberQueryDto", NoMask};
+    destination, "listByMemberQueryDto", NoBusyMask};
 // With a card of that type and level, which the answer has under "CardBase". NewMember sends it once.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
                                     QString salesman)>
     registerMember{destination, "registerMember", Writes};
 // The holder of a card, if there is one.
-void findHolder(const QString &cardNo, const Reply<VipGuestInfoDto> &found);
+void findCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
 
 // What the level of a card grants has names such as "RateCode"; `isSelf` is "T" for its holder and "F" for others.

@@ -6,7 +6,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
 
-static void listCards(const Underway &sent, const Reply<QVariantList> &cards, const Reply<Fault> &failed)
+static void listCards(const PendingRequest &sent, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
 {
     const auto person = toRecord<MasterGuest>(sent.what);
     const auto look = [=](const QVariantList &rows) {
@@ -15,51 +15,54 @@ static void listCards(const Underway &sent, const Reply<QVariantList> &cards, co
             numbered << QVariantMap{{"id", value(row, "inner_card_no")}};
         cards(numbered);
     };
-    auto condition =
-        person.idNo.isEmpty() ? sqlText(u"m.name = ?", {person.name}) : sqlText(u"m.id_no = ?", {person.idNo});
+    auto condition = person.idNo.isEmpty() ? bindSqlValues(u"m.name = ?", {person.name})
+                                           : bindSqlValues(u"m.id_no = ?", {person.idNo});
     if (person.idNo.isEmpty() && !person.mobile.isEmpty())
-        condition += " AND " + sqlText(samePhone("m.mobile"), {person.mobile});
+        condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
     // Not every hotel's list has these columns, which keeps nobody from becoming a member.
     const auto unlisted = [=](const Fault &fault) {
         fault.kind == Fault::Server && !sent.sentAt.isValid() ? cards({}) : failed(fault);
     };
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, look}, {login, unlisted});
 }
 
-static void loadCard(const Underway &, const QVariant &card, const Reply<std::optional<CardBase>> &found,
-                     const Reply<Fault> &failed)
+static void loadCard(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
+                     const Callback<Fault> &failed)
 {
     CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
 }
 
-static const LostKind lostMembers("member ", LostKind::Nobody,
-                                  SendOnce<CardBase>{.alike = listCards, .take = loadCard});
+static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
+                                           SendOnce<CardBase>{.fetchCandidates = listCards,
+                                                              .matchCandidate = loadCard});
 
-void NewMember::join(const Reply<CardBase> &joined, const Reply<> &taken, const Reply<Fault> &failed) const
+void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<> &taken,
+                               const Callback<Fault> &failed) const
 {
-    auto *login = UserManager::whileLoggedIn();
-    Underway order;
+    auto *login = UserManager::sessionContext();
+    PendingRequest order;
     order.key = cardType + ' ' + cardLevel;
-    order.begun = newMoment();
+    order.begun = newTimestamp();
     // Of whom only the name is known, there may be another one tomorrow.
     const auto number = person.mobile.isEmpty() ? order.begun.toString(u"yyyy-MM-dd") : person.mobile;
     order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + number : person.idNo);
     order.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     order.what = QVariant::fromValue(person);
-    const auto earlier = order.earlier();
+    const auto earlier = order.findEarlier();
     const bool isLost = earlier && !earlier->isDone;
     if (isLost) // the same, also where it is typed anew
         order.begun = earlier->begun;
     // A form begins with the country of most guests, which only their own number confirms.
     auto known = person;
-    if (known.nation == u"CN" && !MasterUtil::birthOf(known).isValid())
+    if (known.nation == u"CN" && !MasterUtil::birthDateFromIdNo(known).isValid())
         known.nation.clear();
-    const auto send = [=, *this](const Reply<CardBase> &done, const Reply<Fault> &failed) {
+    const auto send = [=, *this](const Callback<CardBase> &done, const Callback<Fault> &failed) {
         const auto take = [done](const QVariantMap &made) { done(toRecord<CardBase>(made["CardBase"])); };
         FMemberFacadeService::registerMember({}, known, cardType, cardLevel, src, salesman, {login, take}, failed);
     };
-    const SendOnce<CardBase> once{.request = order, .send = send, .alike = listCards, .take = loadCard};
+    const SendOnce<CardBase> once{
+        .request = order, .send = send, .fetchCandidates = listCards, .matchCandidate = loadCard};
     if (isLost || person.idNo.isEmpty())
         return once(joined, failed);
     MemberQueryDto query;

@@ -11,5 +11,5 @@ struct NewMember
 
     // Whoever got their card already, and the answer was lost, gets no second one. `taken` hears of an ID number that a
     // member has.
-    void join(const Reply<CardBase> &joined, const Reply<> &taken, const Reply<Fault> &failed) const;
+    void registerMember(const Callback<CardBase> &joined, const Callback<> &taken, const Callback<Fault> &failed) const;
 };

@@ -4,7 +4,7 @@
 
 RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)
 
-void AlarmClock::nameRoomOf(const QString &guest)
+void AlarmClock::updateRoomNumber(const QString &guest)
 {
     const auto before = body.section(u' ', 0, 0), rmno = guest.section(u' ', 0, 0);
     if (!rmno.isEmpty() && rmno != guest && body.startsWith(before + guest.mid(rmno.size())))

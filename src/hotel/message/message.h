@@ -25,7 +25,7 @@ struct AlarmClock : OperationInfo
     FIELDS(Num, , timestamp, timeToLive)
 
     // A wake-up call says "301 Smith", and the guest may be "502 Smith" since.
-    void nameRoomOf(const QString &guest);
+    void updateRoomNumber(const QString &guest);
 };
 
 // A message left for a guest or an account.

@@ -8,11 +8,11 @@
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "local/store/database.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 namespace {
 
-QVariantList here()
+QVariantList currentHotelIds()
 {
     const HotelIds hotel;
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
@@ -40,7 +40,7 @@ QVariantList guestMessages(const QVariantList &rows)
     return messages;
 }
 
-void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &known)
+void fetchGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &known)
 {
     QVariantList accounts;
     for (const auto &call : calls)
@@ -48,21 +48,22 @@ void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &kno
             accounts << call.accnt.toId();
     if (accounts.isEmpty())
         return known(calls);
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto name = [=](const QVariantList &stays) mutable {
         for (auto &call : calls) {
-            const auto stay = rowsWith(stays, [&](const QVariant &row) {
+            const auto stay = filterRows(stays, [&](const QVariant &row) {
                                   return value(row, "id").toDouble() == call.accnt.toDouble();
                               }).value(0);
-            call.nameRoomOf(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
+            call.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Somebody else may sleep there by now.
             if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
         }
         known(calls);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", sqlText(u"a.id in (?)", {QVariant(accounts)}),
-                                            {login, name}, {login, [=](const Fault &) { known(calls); }});
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f",
+                                            bindSqlValues(u"a.id in (?)", {QVariant(accounts)}), {login, name},
+                                            {login, [=](const Fault &) { known(calls); }});
 }
 
 void store(AsyncMessage message, Num timeToLive)
@@ -88,19 +89,19 @@ void MessageCentre::refresh()
         int awaited = Sources;
     };
     const auto answers = std::make_shared<Answers>();
-    auto *owner = UserManager::whileLoggedIn();
+    auto *owner = UserManager::sessionContext();
     const auto show = latest([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
-            fromHotel.clear();
-        fromHotel.resize(Sources);
-        whole = true;
+            serverRows.clear();
+        serverRows.resize(Sources);
+        complete = true;
         for (int source = 0; source < Sources; ++source) {
-            whole &= answers->rows[source].has_value();
+            complete &= answers->rows[source].has_value();
             if (answers->rows[source])
-                fromHotel[source] = *answers->rows[source];
+                serverRows[source] = *answers->rows[source];
         }
-        open = fromHotel[DueAlarms] + fromHotel[ToTell];
-        closed = fromHotel[PastAlarms] + fromHotel[Told];
+        pendingRows = serverRows[DueAlarms] + serverRows[ToTell];
+        doneRows = serverRows[PastAlarms] + serverRows[Told];
         addMessages();
         Q_EMIT changed();
     });
@@ -112,16 +113,16 @@ void MessageCentre::refresh()
         answers->rows[source] = rows;
         oneLess();
     };
-    const Background background({owner, [oneLess](const Fault &) { oneLess(); }});
+    const BackgroundScope background({owner, [oneLess](const Fault &) { oneLess(); }});
     // One that was answered since doesn't ring again.
     const auto ring = alarms([take](const QList<AlarmClock> &due) {
         StaticVar::timesArray = due;
-        take(DueAlarms, asRows(due));
+        take(DueAlarms, toVariantRows(due));
     });
-    const auto find = carried([=](const QList<AlarmClock> &due) { whereGuestsAre(due, {owner, ring}); });
+    const auto find = inCallContext([=](const QList<AlarmClock> &due) { fetchGuestRooms(due, {owner, ring}); });
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, find});
     FAlarmClockFacadeService::findAlarmClockInvalid(
-        {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, asRows(alarms)); }});
+        {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, toVariantRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(
         {}, {owner, [take](const QVariantList &rows) { take(ToTell, guestMessages(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
@@ -134,35 +135,35 @@ void MessageCentre::addMessages()
     const auto user = UserManager::getUser();
     QVariantList pending, done;
     for (const auto &message : Database::getInstance().select<AsyncMessage>(
-             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", here()))
-        if (user && AsyncMessageUtil::isFor(message, user->code, user->deptCode))
+             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentHotelIds()))
+        if (user && AsyncMessageUtil::isAddressedTo(message, user->code, user->deptCode))
             (message.timeToLive == 0 ? done : pending) << QVariant::fromValue(message);
-    open = pending + open;
-    closed = done + closed;
+    pendingRows = pending + pendingRows;
+    doneRows = done + doneRows;
 }
 
-void MessageCentre::forget()
+void MessageCentre::reset()
 {
-    open.clear();
-    closed.clear();
+    pendingRows.clear();
+    doneRows.clear();
     StaticVar::timesArray.clear();
 }
 
-void MessageCentre::handle(const QVariantList &rows)
+void MessageCentre::markHandled(const QVariantList &rows)
 {
-    const Reply<> refreshed{this, [this] { refresh(); }};
+    const Callback<> refreshed{this, [this] { refresh(); }};
     const auto failed = [this](const Fault &fault) {
         refresh();
         Q_EMIT Service::dispatcher()->serviceError(fault, true);
     };
     // A call is answered while somebody types.
-    const Background background({this, failed});
+    const BackgroundScope background({this, failed});
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
             // Another desk may have put it off since it rang here.
             const auto end = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &now) {
-                const Background still({this, failed});
+                const BackgroundScope still({this, failed});
                 if (std::ranges::any_of(now,
                                         [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
                     refresh();
@@ -189,7 +190,7 @@ void MessageCentre::handle(const QVariantList &rows)
 
 void MessageCentre::clear()
 {
-    for (const auto &row : std::as_const(closed))
+    for (const auto &row : std::as_const(doneRows))
         if (row.metaType() == QMetaType::fromType<AsyncMessage>())
             Database::getInstance().remove(row.value<AsyncMessage>());
     const auto deleteGuests = [this] {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariant>
 
@@ -14,16 +14,16 @@ class MessageCentre : public QObject
 public:
     static MessageCentre &getInstance();
 
-    const QVariantList &pending() const { return open; }
-    const QVariantList &done() const { return closed; }
+    const QVariantList &pending() const { return pendingRows; }
+    const QVariantList &done() const { return doneRows; }
     // Whether the hotel answered all that was asked last; what it didn't is shown as it was before.
-    bool isWhole() const { return whole; }
+    bool isComplete() const { return complete; }
 
     // Asks the hotel again, unseen by the user.
     void refresh();
     // With the login whose messages these are.
-    void forget();
-    void handle(const QVariantList &rows);
+    void reset();
+    void markHandled(const QVariantList &rows);
     // Deletes what was dealt with; of reminders and guests' messages, for everybody.
     void clear();
 
@@ -33,9 +33,9 @@ Q_SIGNALS:
 private:
     void addMessages();
 
-    QVariantList open, closed;
-    QList<QVariantList> fromHotel;
+    QVariantList pendingRows, doneRows;
+    QList<QVariantList> serverRows;
     QPointer<QObject> login; // that they are of
-    bool whole = true;
-    Latest latest, alarms;
+    bool complete = true;
+    StaleReplyFilter latest, alarms;
 };

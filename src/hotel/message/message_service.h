@@ -9,12 +9,12 @@ inline constexpr auto destination = "asyncMessageFacadeService";
 inline constexpr Remote<void(HotelIds, QString from, QString to, QString header, QString body, QString timeToLive)>
     saveNormalMessage{destination, "saveNormalMessage"};
 // What came after the time stamp of the last message seen; null for the first time.
-inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{destination,
-                                                                                           "getMessagesByDate", NoMask};
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{
+    destination, "getMessagesByDate", NoBusyMask};
 inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
 // Each login sends it, unseen by the user.
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
-                                                                      NoMask};
+                                                                      NoBusyMask};
 inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
 inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
                                                                                                  "saveMessage"};
@@ -26,8 +26,8 @@ inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, 
 namespace FAlarmClockFacadeService {
 inline constexpr auto destination = "fAlarmClockFacadeService";
 inline constexpr Remote<QList<AlarmClock>(HotelIds, QString empty)> findAlarmClockEffective{
-    destination, "findAlarmClockEffective", NoMask},
-    findAlarmClockInvalid{destination, "findAlarmClockInvalid", NoMask};
+    destination, "findAlarmClockEffective", NoBusyMask},
+    findAlarmClockInvalid{destination, "findAlarmClockInvalid", NoBusyMask};
 inline constexpr Remote<QList<AlarmClock>(HotelIds, Num stay)> findAlarmClockAllByAccnt{destination,
                                                                                         "findAlarmClockAllByAccnt"};
 inline constexpr Remote<void(HotelIds, Num alarm)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
@@ -43,8 +43,8 @@ inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QStri
                                                                                                  "saveMessage"};
 inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, QString)> saveMessageToMutliClient{
     destination, "saveMessageToMutliClient"};
-inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{destination,
-                                                                                           "getMessagesByDate", NoMask};
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{
+    destination, "getMessagesByDate", NoBusyMask};
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress"};
 } // namespace FAlarmClockFacadeService
 
@@ -52,8 +52,8 @@ inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destinatio
 namespace MessageLocatorFacadeService {
 inline constexpr auto destination = "messageLocatorFacadeService";
 inline constexpr Remote<QList<MessageLocator>(MessageLocator example)> list{destination, "list"};
-inline constexpr Remote<QVariantList(HotelIds)> auditMessageNotConvey{destination, "auditMessageNotConvey", NoMask},
-    auditMessageConvey{destination, "auditMessageConvey", NoMask};
+inline constexpr Remote<QVariantList(HotelIds)> auditMessageNotConvey{destination, "auditMessageNotConvey", NoBusyMask},
+    auditMessageConvey{destination, "auditMessageConvey", NoBusyMask};
 inline constexpr Remote<void(Num message)> conveyMessage{destination, "conveyMessage"},
     deleteMsgLoc{destination, "deleteMsgLoc"};
 inline constexpr Remote<void(HotelIds)> deleteConverMessage{destination, "deleteConverMessage"};

@@ -29,7 +29,7 @@ NotificationUtil &NotificationUtil::getInstance()
     return util;
 }
 
-std::optional<int> NotificationUtil::cycleOf(const QString &seconds)
+std::optional<int> NotificationUtil::parsePollTicks(const QString &seconds)
 {
     bool isNumber;
     const double cycle = seconds.toDouble(&isNumber);
@@ -38,11 +38,11 @@ std::optional<int> NotificationUtil::cycleOf(const QString &seconds)
 
 void NotificationUtil::start()
 {
-    isAsking = false; // of the last login
+    isPolling = false; // of the last login
     Database::getInstance().loadClass<AsyncMessage>();
-    const auto cycle = cycleOf(option("system", "message_cycle"));
+    const auto cycle = parsePollTicks(optionValue("system", "message_cycle"));
     if (cycle) {
-        job.setEvery(*cycle);
+        job.setInterval(*cycle);
         job.start();
     }
     poll();
@@ -51,39 +51,39 @@ void NotificationUtil::start()
 void NotificationUtil::stop()
 {
     job.stop();
-    MessageCentre::getInstance().forget();
+    MessageCentre::getInstance().reset();
 }
 
 void NotificationUtil::poll()
 {
-    if (std::exchange(isAsking, true))
+    if (std::exchange(isPolling, true))
         return;
-    SyncDBUtil::followOthers();
-    auto *owner = UserManager::whileLoggedIn();
+    SyncDBUtil::reloadIfChanged();
+    auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(stampKey());
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
                                                  {owner,
                                                   [this](const QList<AsyncMessage> &messages) {
-                                                      isAsking = false;
-                                                      take(messages);
+                                                      isPolling = false;
+                                                      processMessages(messages);
                                                   }},
-                                                 {owner, [this](const Fault &) { isAsking = false; }});
+                                                 {owner, [this](const Fault &) { isPolling = false; }});
     Q_EMIT polled();
 }
 
-void NotificationUtil::take(const QList<AsyncMessage> &messages)
+void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
 {
     for (auto message : messages) {
-        if (const auto change = AsyncMessageUtil::codeChangeOf(message)) {
+        if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
             SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
-        } else if (const auto setting = AsyncMessageUtil::settingOf(message, UserManager::getWorkStationCode())) {
+        } else if (const auto setting = AsyncMessageUtil::parseSetting(message, UserManager::getWorkStationCode())) {
             Q_EMIT settingOffered(*setting, message.fromClient);
-        } else if (AsyncMessageUtil::isForPeople(message)) {
+        } else if (AsyncMessageUtil::isForUsers(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
     }
     const auto last = getItem(stampKey());
-    if (const auto next = AsyncMessageUtil::nextStamp(messages, last); next != last)
+    if (const auto next = AsyncMessageUtil::latestTimestamp(messages, last); next != last)
         setItem(stampKey(), next);
     MessageCentre::getInstance().refresh();
 }

@@ -17,7 +17,7 @@ public:
     void stop();
     void poll();
     // Ticks between two questions; none for what is no number of seconds.
-    static std::optional<int> cycleOf(const QString &seconds);
+    static std::optional<int> parsePollTicks(const QString &seconds);
 
 Q_SIGNALS:
     void settingOffered(const AsyncMessageUtil::Setting &setting, const QString &workStation);
@@ -26,8 +26,8 @@ Q_SIGNALS:
 
 private:
     NotificationUtil();
-    void take(const QList<AsyncMessage> &messages);
+    void processMessages(const QList<AsyncMessage> &messages);
 
-    TickJob job;
-    bool isAsking = false;
+    PeriodicTask job;
+    bool isPolling = false;
 };

@@ -8,7 +8,7 @@ namespace AsyncMessageUtil {
 
 static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_SYNC"};
 
-bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Reply<> &success)
+bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success)
 {
     const HotelIds hotel;
     const auto from = UserManager::getWorkStationCode();
@@ -23,23 +23,23 @@ bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Re
                              setting.description,
                              setting.value};
     const auto body = fields.join(SPLIT_CHAR);
-    if (!LocalSettings::mayTravel(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
+    if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
     AsyncMessageFacadeService::saveNormalMessage(hotel, from, receivers, settingHeader, body, "86400000", success);
     return true;
 }
 
-std::optional<Setting> settingOf(const AsyncMessage &message, const QString &workStation)
+std::optional<Setting> parseSetting(const AsyncMessage &message, const QString &workStation)
 {
     const auto fields = message.body.split(SPLIT_CHAR);
     if (message.header != settingHeader || workStation.isEmpty() ||
         !message.toClient.split(u',').contains(workStation) || fields.size() != 10 ||
-        !LocalSettings::mayTravel(fields[7], fields[9]))
+        !LocalSettings::isShareable(fields[7], fields[9]))
         return {};
     return Setting{fields[4], fields[7], fields[8], fields[9]};
 }
 
-std::optional<CodeChange> codeChangeOf(const AsyncMessage &message)
+std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
 {
     bool isNumber;
     const qint64 time = message.body.section(SPLIT_CHAR, 1, 1).toLongLong(&isNumber);
@@ -48,21 +48,21 @@ std::optional<CodeChange> codeChangeOf(const AsyncMessage &message)
     return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
 }
 
-bool isForPeople(const AsyncMessage &message)
+bool isForUsers(const AsyncMessage &message)
 {
     return message.header != settingHeader && message.header != codeHeader && !message.header.startsWith(u"MARQUEE");
 }
 
-bool isFor(const AsyncMessage &message, const QString &user, const QString &department)
+bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department)
 {
-    if (!isForPeople(message) || message.fromClient == user)
+    if (!isForUsers(message) || message.fromClient == user)
         return false;
     const auto receivers = message.toClient.split(u',', Qt::SkipEmptyParts);
     return receivers.isEmpty() || receivers.contains(user) ||
            (!department.isEmpty() && receivers.contains("DEP:" + department));
 }
 
-QString nextStamp(const QList<AsyncMessage> &answer, const QString &last)
+QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last)
 {
     Num newest;
     for (const auto &message : answer) {

@@ -15,9 +15,9 @@ struct Setting
 };
 // Sends a setting to the workstations in `receivers`, whose codes are separated by ",". Answers false, and sends
 // nothing, for text that can't travel.
-bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Reply<> &success);
+bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success);
 // Nothing unless the message brings this workstation a setting that may be sent.
-std::optional<Setting> settingOf(const AsyncMessage &message, const QString &workStation);
+std::optional<Setting> parseSetting(const AsyncMessage &message, const QString &workStation);
 
 // A code table that changed on the server.
 struct CodeChange
@@ -25,14 +25,14 @@ struct CodeChange
     QString entityName;
     QDateTime modifyDatetime;
 };
-std::optional<CodeChange> codeChangeOf(const AsyncMessage &message);
+std::optional<CodeChange> parseCodeChange(const AsyncMessage &message);
 
 // Not for workstations, and no announcement.
-bool isForPeople(const AsyncMessage &message);
+bool isForUsers(const AsyncMessage &message);
 // Whether a message is for this user: from somebody else, to the user, the department or everybody.
-bool isFor(const AsyncMessage &message, const QString &user, const QString &department);
+bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department);
 
 // What the next question for messages starts from.
-QString nextStamp(const QList<AsyncMessage> &answer, const QString &last);
+QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last);
 
 } // namespace AsyncMessageUtil

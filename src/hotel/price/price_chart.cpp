@@ -16,7 +16,7 @@ PriceChart PriceChart::of(QVariantList rows)
     return chart;
 }
 
-QString PriceChart::tip(const QVariant &row, const QString &series)
+QString PriceChart::tooltip(const QVariant &row, const QString &series)
 {
     const auto figures = row.toMap();
     const auto text = [&](const QString &name) {

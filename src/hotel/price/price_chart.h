@@ -11,5 +11,5 @@ struct PriceChart
     QStringList series;
 
     static PriceChart of(QVariantList rows);
-    static QString tip(const QVariant &row, const QString &series);
+    static QString tooltip(const QVariant &row, const QString &series);
 };

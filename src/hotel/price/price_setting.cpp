@@ -13,7 +13,7 @@ bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day)
            (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
 }
 
-CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) const
+CodeRatecodeDetailDtoS WeekdayPrices::toRequest(const CodeRatecode &ratecode) const
 {
     CodeRatecodeDetailDtoS request;
     request.rmtypes = rmtypes;
@@ -37,7 +37,7 @@ CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) cons
     return request;
 }
 
-bool hasZero(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
+bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
 {
     for (int weekday = 0; weekday < 7; ++weekday)
         if (const auto &figure = weekdays[size_t(weekday)];

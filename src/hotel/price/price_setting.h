@@ -20,14 +20,14 @@ struct WeekdayPrices
     QDateTime begin, end;
     std::array<QString, 7> prices; // empty for a weekday that keeps its price
 
-    CodeRatecodeDetailDtoS request(const CodeRatecode &ratecode) const;
+    CodeRatecodeDetailDtoS toRequest(const CodeRatecode &ratecode) const;
     // The calendar from a day on, with these prices in their places.
     QList<RPVo> preview(const QList<RPVo> &now, const QDateTime &from, int days) const;
 };
 
 // Of what is set for the weekdays of a period. Lines that nobody looked at begin with zero; those of weekdays beyond
 // the period change nothing.
-bool hasZero(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
+bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
 // A rate code without dates is valid always.
 bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // The first such weekday from a day on.

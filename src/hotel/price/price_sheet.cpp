@@ -12,8 +12,8 @@ PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
     : first(first)
     , dayCount(days)
     , types(rmtypes)
-    , stored(size_t(days) * size_t(rmtypes.size()))
-    , typed(stored)
+    , serverPrices(size_t(days) * size_t(rmtypes.size()))
+    , editedPrices(serverPrices)
 {}
 
 void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
@@ -24,27 +24,27 @@ void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
     for (const auto &price : prices) {
         const auto day = first.daysTo(price.date.date());
         if (const int rmtype = places.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
-            stored[place(int(day), rmtype)] = price.rate1;
+            serverPrices[cellIndex(int(day), rmtype)] = price.rate1;
     }
 }
 
 Money PriceSheet::price(int day, int rmtype) const
 {
-    const auto at = place(day, rmtype);
-    return typed[at].isSet() ? typed[at] : stored[at];
+    const auto at = cellIndex(day, rmtype);
+    return editedPrices[at].isSet() ? editedPrices[at] : serverPrices[at];
 }
 
-void PriceSheet::set(int day, int rmtype, Money price)
+void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
-    const auto at = place(day, rmtype);
-    changes -= typed[at].isSet();
-    typed[at] = price == stored[at] ? Money() : price;
-    changes += typed[at].isSet();
+    const auto at = cellIndex(day, rmtype);
+    changes -= editedPrices[at].isSet();
+    editedPrices[at] = price == serverPrices[at] ? Money() : price;
+    changes += editedPrices[at].isSet();
 }
 
 // A request prices weekdays from one day to another. It goes on over days of other weekdays that keep their prices, so
 // that all weekends of a season are one.
-QList<CodeRatecodeDetailDtoS> PriceSheet::requests(const CodeRatecode &ratecode) const
+QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratecode) const
 {
     QList<WeekdayPrices> runs;
     for (int rmtype = 0; rmtype < types.size(); ++rmtype) {
@@ -67,7 +67,7 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::requests(const CodeRatecode &ratecode)
         };
         for (int day = 0; day < dayCount; ++day) {
             const auto weekday = size_t(weekdayOf(date(day)));
-            const auto price = typed[place(day, rmtype)].toString();
+            const auto price = editedPrices[cellIndex(day, rmtype)].toString();
             const auto &before = run.prices[weekday];
             if (before.isEmpty() ? !price.isEmpty() && kept[weekday] : before != price)
                 finish();
@@ -83,11 +83,11 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::requests(const CodeRatecode &ratecode)
     }
     QList<CodeRatecodeDetailDtoS> requests;
     for (const auto &run : std::as_const(runs))
-        requests += run.request(ratecode);
+        requests += run.toRequest(ratecode);
     return requests;
 }
 
-void PriceSheet::saved(const CodeRatecodeDetailDtoS &request)
+void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
 {
     const auto rmtypes = request.rmtypes.split(u',');
     for (const auto &detail : request.sDetails)
@@ -97,23 +97,24 @@ void PriceSheet::saved(const CodeRatecodeDetailDtoS &request)
                 for (const auto &code : rmtypes) {
                     const int rmtype = int(types.indexOf(code));
                     const Money price = detail.rate1.toDouble();
-                    if (typed[place(day, rmtype)] == price)
-                        set(day, rmtype, {});
-                    stored[place(day, rmtype)] = price;
+                    if (editedPrices[cellIndex(day, rmtype)] == price)
+                        setPrice(day, rmtype, {});
+                    serverPrices[cellIndex(day, rmtype)] = price;
                 }
 }
 
-bool PriceSheet::isOvertaken(int day, int rmtype, const PriceSheet &now) const
+bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &now) const
 {
-    const auto at = place(day, rmtype);
-    return typed[at].isSet() && now.stored[at] != stored[at] && now.stored[at] != typed[at];
+    const auto at = cellIndex(day, rmtype);
+    return editedPrices[at].isSet() && now.serverPrices[at] != serverPrices[at] &&
+           now.serverPrices[at] != editedPrices[at];
 }
 
-void PriceSheet::giveWay(const PriceSheet &now)
+void PriceSheet::acceptServerPrices(const PriceSheet &now)
 {
     for (int day = 0; day < dayCount; ++day)
         for (int rmtype = 0; rmtype < types.size(); ++rmtype)
-            if (isOvertaken(day, rmtype, now))
-                set(day, rmtype, {});
-    stored = now.stored;
+            if (hasConflict(day, rmtype, now))
+                setPrice(day, rmtype, {});
+    serverPrices = now.serverPrices;
 }

@@ -17,27 +17,27 @@ public:
     void load(const QList<CodeRatecodeDetail> &prices);
     // Unset where nothing has a price yet.
     Money price(int day, int rmtype) const;
-    bool isChanged(int day, int rmtype) const { return typed[place(day, rmtype)].isSet(); }
+    bool isChanged(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
     bool isChanged() const { return changes > 0; }
     // Nothing, or the price that is there already, takes a change back.
-    void set(int day, int rmtype, Money price);
+    void setPrice(int day, int rmtype, Money price);
 
     // What has to be saved, in as few requests as weekdays allow.
-    QList<CodeRatecodeDetailDtoS> requests(const CodeRatecode &ratecode) const;
+    QList<CodeRatecodeDetailDtoS> saveRequests(const CodeRatecode &ratecode) const;
     // The hotel has taken one of them.
-    void saved(const CodeRatecodeDetailDtoS &request);
+    void markSaved(const CodeRatecodeDetailDtoS &request);
 
     // Another price was typed there than a colleague has set since.
-    bool isOvertaken(int day, int rmtype, const PriceSheet &now) const;
+    bool hasConflict(int day, int rmtype, const PriceSheet &now) const;
     // The colleague's price counts there.
-    void giveWay(const PriceSheet &now);
+    void acceptServerPrices(const PriceSheet &now);
 
 private:
-    size_t place(int day, int rmtype) const { return size_t(day) * size_t(types.size()) + size_t(rmtype); }
+    size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(types.size()) + size_t(rmtype); }
 
     QDate first;
     int dayCount = 0;
     QStringList types;
-    std::vector<Money> stored, typed;
+    std::vector<Money> serverPrices, editedPrices;
     int changes = 0;
 };

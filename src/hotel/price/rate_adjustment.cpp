@@ -37,7 +37,7 @@ QString CodeRatecodeDetailAdjust::auditText() const
 }
 
 // What two alike have in common.
-static QString wishOf(const CodeRatecodeDetailAdjust &adjustment)
+static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
 {
     QStringList wish{adjustment.name, adjustment.ratecodes, adjustment.rmtypes,
                      adjustment.beginDate.date().toString(Qt::ISODate),
@@ -48,21 +48,21 @@ static QString wishOf(const CodeRatecodeDetailAdjust &adjustment)
 }
 
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
-                        const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed)
+                        const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
     order.begun = begun;
-    order.key = adjustment.isAudit + u' ' + wishOf(adjustment);
+    order.key = adjustment.isAudit + u' ' + contentKey(adjustment);
     for (const auto &period : periods)
         order.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
     order.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
     order.what = QVariant::fromValue(adjustment);
-    auto *login = UserManager::whileLoggedIn();
-    const auto list = [=](const Reply<QList<CodeRatecodeDetailAdjustDto>> &listed, const Reply<Fault> &failed) {
+    auto *login = UserManager::sessionContext();
+    const auto list = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed, const Callback<Fault> &failed) {
         RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
     };
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto save = [=] {
             const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
                                                     : RatecodeFacadeService::updateRatecodeAdjustAndSub;
@@ -74,24 +74,26 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             const auto now = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (now == known.end() || now->isAudit == u'F')
                 return save();
-            failed(Fault::business(LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
+            failed(Fault::businessFault(
+                LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
-        list({login, check}, {login, [failed](const Fault &fault) { failed(Underway::unsent(fault)); }});
+        list({login, check}, {login, [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     };
     // Either the one that was changed, or a new one.
-    const auto wanted = [=](const Underway &sent, const Reply<QVariantList> &found, const Reply<Fault> &failed) {
+    const auto wanted = [=](const PendingRequest &sent, const Callback<QVariantList> &found,
+                            const Callback<Fault> &failed) {
         const auto one = toRecord<CodeRatecodeDetailAdjust>(sent.what);
         const auto look = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            found(rowsWith(known, [&](const auto &other) {
-                return wishOf(other) == wishOf(one) &&
+            found(filterRows(known, [&](const auto &other) {
+                return contentKey(other) == contentKey(one) &&
                        (one.isNew() || (other.id == one.id && other.isAudit == one.isAudit));
             }));
         };
         list({login, look}, failed);
     };
     if (adjustment.isNew())
-        return sendNewOnce(order, send, wanted, saved, failed);
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+        return createOnce(order, send, wanted, saved, failed);
+    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
         wanted(sent, {login, [found](const QVariantList &there) { found(!there.isEmpty()); }}, failed);
     };
     sendOnce(order, send, find, saved, failed);

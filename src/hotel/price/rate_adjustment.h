@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
@@ -46,10 +46,10 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
 // A new one reaches the hotel once, however often it is sent with its moment. So does the word of whoever passes or
 // refuses one, unless a colleague was quicker.
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
-                        const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed);
+                        const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed);
 
 // Whether two periods have a day in common, whose price would change twice.
-bool haveCommonDay(const auto &one, const auto &other)
+bool periodsOverlap(const auto &one, const auto &other)
 {
     return one.beginDate.date() <= other.endDate.date() && other.beginDate.date() <= one.endDate.date();
 }

@@ -46,7 +46,7 @@ std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
 
 QString getDefaultMarket(const QString &flag)
 {
-    return option("reserve", QLatin1String("default_market_") + QLatin1Char(RateKind::of(flag).option));
+    return optionValue("reserve", QLatin1String("default_market_") + QLatin1Char(RateKind::of(flag).optionSuffix));
 }
 
 void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }

@@ -12,9 +12,9 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ void take(QString &field, const QString &code)
 }
 
 // A profile of the hotel group may have one that this hotel doesn't use, or doesn't sell at these rates.
-QString marketOf(const QVariant &company, const QString &category)
+QString companyMarket(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
     const auto fitting = MivoUtil::filterMarketCode(category);
@@ -46,17 +46,17 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'G', '2', "", "", "", 1}};
 
 // Of a stay, and who brings it. Of a day only the hour is brought.
-const QList<Brought::Field> broughtFields{{"market", {"company", "ratecode", "category"}, true},
-                                          {"src", {"ratecode", "company"}, true},
-                                          {"channel", {"category"}},
-                                          {"salesman", {"card", "company"}},
-                                          {"cmscode", {"company", "ratecode"}},
-                                          {"packages", {"card", "ratecode"}},
-                                          {"dep", {"card"}},
-                                          {"cutoffDate", {"card"}}};
+const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
+                                            {"src", {"ratecode", "company"}, true},
+                                            {"channel", {"category"}},
+                                            {"salesman", {"card", "company"}},
+                                            {"cmscode", {"company", "ratecode"}},
+                                            {"packages", {"card", "ratecode"}},
+                                            {"dep", {"card"}},
+                                            {"cutoffDate", {"card"}}};
 
 // How a stay is sold, but for its days.
-void takeSale(MasterBase &base, const MasterBase &from)
+void copySaleTerms(MasterBase &base, const MasterBase &from)
 {
     using Base = MasterBase;
     for (const auto code : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages, &Base::market,
@@ -79,51 +79,51 @@ char classOf(const MasterBase &base)
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
+Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode asks)
     : stay(std::move(stay))
-    , asksFor(asks)
-    , guest(asks == ForGuestType ? &GuestKind::of(GuestKind::Individual) : nullptr)
-    , brought(
-          broughtFields,
+    , formInputMode(asks)
+    , selectedGuestType(asks == ByGuestType ? &RateGuestType::of(RateGuestType::Individual) : nullptr)
+    , autoFill(
+          autoFillFields,
           [this](const QByteArray &field) -> QVariant {
               if (field == "packages")
-                  return part().packages;
+                  return pricedFields().packages;
               if (field == "dep")
-                  return part().dep.time();
+                  return pricedFields().dep.time();
               const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
               return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
           },
           [this](const QByteArray &field, const QVariant &value) {
               auto &base = this->stay().masterBase;
               if (field == "packages")
-                  part().packages = value.toString();
+                  pricedFields().packages = value.toString();
               else if (field == "cutoffDate")
-                  base.cutoffDate = heldUntil(base.arr, value.toTime());
+                  base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (part().dep.time() != value.toTime()) {
-                  part().dep = momentAt(part().dep.date(), value.toTime());
+              else if (pricedFields().dep.time() != value.toTime()) {
+                  pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
                   if (block >= 0)
-                      sumBlocks(this->stay());
+                      updateTotalsFromBlocks(this->stay());
                   Q_EMIT daysChanged();
               }
           })
 {}
 
-Reply<Fault> Pricing::unanswered(std::function<void()> then)
+Callback<Fault> Pricing::trackFailure(std::function<void()> then)
 {
-    return {this, [this, asked = record, then](const Fault &fault) {
-                if (asked != record)
+    return {this, [this, asked = recordNumber, then](const Fault &fault) {
+                if (asked != recordNumber)
                     return;
-                --awaitedAnswers;
-                whenKnown = {}; // nothing is saved by itself any more
+                --pendingReplies;
+                afterPendingReplies = {}; // nothing is saved by itself any more
                 if (then)
                     then();
                 Q_EMIT failed(fault);
             }};
 }
 
-Pricing::Part Pricing::part() const
+Pricing::PricedFields Pricing::pricedFields() const
 {
     auto &base = stay().masterBase;
     if (block < 0)
@@ -138,68 +138,68 @@ Pricing::Part Pricing::part() const
 
 void Pricing::load(const FMasterDto &received, int shownBlock)
 {
-    ++record;
-    awaitedAnswers = 0;
-    whenKnown = {};
+    ++recordNumber;
+    pendingReplies = 0;
+    afterPendingReplies = {};
     block = shownBlock;
-    loaded = received;
-    if (guest)
-        guest = &GuestKind::of(stay());
-    flag = kind().flag;
-    asked = question();
+    serverStay = received;
+    if (selectedGuestType)
+        selectedGuestType = &RateGuestType::of(stay());
+    handledCategoryFlag = rateKind().flag;
+    pricedQuery = currentQuery();
     // The blocks of a reservation are for the same company and card.
-    if (block < 0 || value(company, "id").toDouble() != companyOf(stay(), payer()))
-        company = {};
+    if (block < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
+        selectedCompany = {};
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
-    if (std::exchange(broughtFor, stay().serialVersionUID) == stay().serialVersionUID)
-        brought.forget({"packages", "dep"}); // of the block before
+    if (std::exchange(autoFillRecord, stay().serialVersionUID) == stay().serialVersionUID)
+        autoFill.keepCurrentValues({"packages", "dep"}); // of the block before
     else {
-        brought.forget();
-        prices.clear();
+        autoFill.keepCurrentValues();
+        offerCache.clear();
         if (isNew())
             card = {}; // the same holder may reserve twice
     }
-    hourly = {};
-    usualHours = 0;
+    hourlyOffer = {};
+    defaultHours = 0;
     priceFailed = false;
-    beforeMember = {};
-    beforeCard.reset();
-    ratecodes = {};
+    termsBeforeMember = {};
+    termsBeforeCard.reset();
+    ratecodeCache = {};
 
-    const auto now = part();
-    usualDeparture = isByHour() ? QTime(12, 0) : now.dep.time();
-    own.reset();
+    const auto now = pricedFields();
+    defaultDepartureTime = isByHour() ? QTime(12, 0) : now.dep.time();
+    originalTerms.reset();
     // A price that was typed and parked may not have been allowed yet.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(block);
     const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
     const auto realRate = block < 0 ? before.realRate : source.realRate;
-    unreasoned.reset();
+    priceWithoutReason.reset();
     if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
-        unreasoned = realRate;
-    accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
+        priceWithoutReason = realRate;
+    allowedPrice = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
     // Who goes on to another block or screen doesn't wait for the price.
-    const auto isIt = [&](const auto &told) { return told.first == asked && told.second.price == now.negoRate; };
-    const auto told = std::ranges::find_if(prices, isIt);
-    const bool isTold = told != prices.end();
+    const auto isIt = [&](const auto &told) { return told.first == pricedQuery && told.second.price == now.negoRate; };
+    const auto told = std::ranges::find_if(offerCache, isIt);
+    const bool isTold = told != offerCache.end();
     if (isTold)
-        hourly = told->second;
+        hourlyOffer = told->second;
     const auto askedFor = [](const auto &sold, QDate night, bool byHour) {
-        return Question{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
+        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
     const auto stored = block < 0 ? askedFor(before, firstNight({before.arr, before.dep}), received.isDayuse())
                                   : askedFor(source, source.rsvArrDate.date(), false);
-    const bool isLate = !isTold && (isNew() || isOtherPrice(stored, asked));
-    isAgreed = isLate && !isNew() && isOnlyMoved(stored, asked);
+    const bool isLate = !isTold && (isNew() || needsNewPrice(stored, pricedQuery));
+    isPriceAgreed = isLate && !isNew() && isOnlyDateChanged(stored, pricedQuery);
     if (isLate || !now.realRate.isSet())
-        askPrice();
+        fetchPrice();
 }
 
-void Pricing::join(const Pricing &first)
+void Pricing::copyPayer(const Pricing &first)
 {
-    guest = first.guest;
-    company = first.company;
+    selectedGuestType = first.selectedGuestType;
+    selectedCompany = first.selectedCompany;
     card = first.card;
 }
 
@@ -207,105 +207,110 @@ bool Pricing::isArranged() const { return block >= 0 && hasArrangedRooms(stay().
 
 bool Pricing::hasArrangedRooms(const RsvSrc &block) const { return arrangedRooms(stay(), block) > 0; }
 
-const RateKind &Pricing::payer() const { return guest ? RateKind::of(QString(QLatin1Char(guest->flag))) : kind(); }
+const RateKind &Pricing::payerRateKind() const
+{
+    return selectedGuestType ? RateKind::of(QString(QLatin1Char(selectedGuestType->categoryFlag))) : rateKind();
+}
 
-bool Pricing::hasOwnRates() const { return isByHour() || (block < 0 && kind().flag == '7'); }
+bool Pricing::hasSpecialRates() const { return isByHour() || (block < 0 && rateKind().flag == '7'); }
 
-bool Pricing::speaksForAll() const { return !guest || block <= 0; }
+bool Pricing::setsReservationCodes() const { return !selectedGuestType || block <= 0; }
 
-bool Pricing::isKnownGuest() const { return guest && block < 0 && !stay().isNew(); }
+bool Pricing::isExistingStay() const { return selectedGuestType && block < 0 && !stay().isNew(); }
 
 bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
 
-Pricing::Question Pricing::question() const
+Pricing::PriceQuery Pricing::currentQuery() const
 {
-    const auto now = part();
-    return {now.ratecode, now.paidRmtype(), block < 0 ? firstNight(now.days()) : now.arr.date(), isByHour()};
+    const auto now = pricedFields();
+    return {now.ratecode, now.paidRmtype(), block < 0 ? firstNight(now.stayTime()) : now.arr.date(), isByHour()};
 }
 
 // What the booking centre has agreed stays on other days.
-bool Pricing::isOtherPrice(const Question &before, const Question &now) const
+bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
 {
     return now != before &&
-           (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() || !StayLocks(stay()).rate);
+           (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() || !StayFieldLocks(stay()).rate);
 }
 
-bool Pricing::isOnlyMoved(const Question &before, const Question &now) const
+bool Pricing::isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const
 {
-    const Question sameDay{before.ratecode, before.rmtype, now.night, before.byHour};
-    return sameDay == now && before != now && isOwnPrice();
+    const PriceQuery sameDay{before.ratecode, before.rmtype, now.night, before.byHour};
+    return sameDay == now && before != now && isCustomPrice();
 }
 
-void Pricing::chosen()
+void Pricing::applySelection()
 {
     auto &base = stay().masterBase;
-    if (block >= 0 && speaksForAll() && !isArranged()) {
-        base.ratecodeCategory = part().ratecodeCategory;
-        base.ratecode = part().ratecode;
+    if (block >= 0 && setsReservationCodes() && !isArranged()) {
+        base.ratecodeCategory = pricedFields().ratecodeCategory;
+        base.ratecode = pricedFields().ratecode;
     }
     // A reservation has one category, whatever block it was chosen for; only rooms that have somebody keep theirs.
-    if (block >= 0 && !guest && !isArranged())
+    if (block >= 0 && !selectedGuestType && !isArranged())
         for (auto &other : stay().rsvSrcList)
             if (!hasArrangedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (kind().flag != flag) {
-        beginKind();
+    if (rateKind().flag != handledCategoryFlag) {
+        resetForRateKind();
         // The guest has shown a card already.
-        if (kind().partner == RateKind::Member && !base.memberNo.isEmpty())
+        if (rateKind().partner == RateKind::Member && !base.memberNo.isEmpty())
             return chooseCard(base.memberNo, true);
     }
-    const auto before = std::exchange(asked, question());
-    if (before == asked && !part().realRate.isSet())
-        askPrice(); // the hotel may have one by now
-    if (!isOtherPrice(before, asked))
+    const auto before = std::exchange(pricedQuery, currentQuery());
+    if (before == pricedQuery && !pricedFields().realRate.isSet())
+        fetchPrice(); // the hotel may have one by now
+    if (!needsNewPrice(before, pricedQuery))
         return;
-    isAgreed = isOnlyMoved(before, asked);
-    if (!isAgreed)
-        unreasoned.reset();
-    if (asked.ratecode != before.ratecode)
+    isPriceAgreed = isOnlyDateChanged(before, pricedQuery);
+    if (!isPriceAgreed)
+        priceWithoutReason.reset();
+    if (pricedQuery.ratecode != before.ratecode)
         base.mktactCode = "";
-    if (asked.ratecode.isEmpty())
-        brought.takeBack("ratecode");
-    else if (asked.ratecode != before.ratecode)
-        findRatecode([this](const QVariant &row) { takeRatecodeDefaults(row); });
-    if (guest && asked.byHour && asked.ratecode.isEmpty() && (!before.byHour || asked.rmtype != before.rmtype))
-        findHourRate([this](const RoomTypeHourDto &) { return part().ratecode.isEmpty(); });
-    askPrice();
+    if (pricedQuery.ratecode.isEmpty())
+        autoFill.revert("ratecode");
+    else if (pricedQuery.ratecode != before.ratecode)
+        findRatecode([this](const QVariant &row) { applyRatecodeDefaults(row); });
+    if (selectedGuestType && pricedQuery.byHour && pricedQuery.ratecode.isEmpty() &&
+        (!before.byHour || pricedQuery.rmtype != before.rmtype))
+        findHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
+    fetchPrice();
     Q_EMIT changed();
 }
 
 // Another kind of rates begins with the hotel's defaults, and what belonged to the one before leaves with it.
-void Pricing::beginKind()
+void Pricing::resetForRateKind()
 {
-    const auto &rate = kind(), &before = RateKind::of(QString(QLatin1Char(flag)));
-    ++kinds;
-    flag = rate.flag;
-    isAgreed = false;
+    const auto &rate = rateKind(), &before = RateKind::of(QString(QLatin1Char(handledCategoryFlag)));
+    ++rateKindNumber;
+    handledCategoryFlag = rate.flag;
+    isPriceAgreed = false;
     auto &base = stay().masterBase;
-    const auto now = part();
+    const auto now = pricedFields();
     now.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
-        brought.takeBack(by);
-    brought.bring("card", {{"packages", {}}});
-    company = {};
+        autoFill.revert(by);
+    autoFill.apply("card", {{"packages", {}}});
+    selectedCompany = {};
     base.companyId = base.agentId = base.sourceId = 0;
     base.memberType = base.promotion = "";
-    card.isFixed = false;
-    forgetCardUnlessOf(rate);
-    if (!isKnownGuest())
-        takeUsual(rate);
-    now.realRate = accepted;
+    card.isRatecodeFixed = false;
+    clearCardUnlessMemberPays(rate);
+    if (!isExistingStay())
+        applyRateKindDefaults(rate);
+    now.realRate = allowedPrice;
     // A reservation is complimentary as a whole, and costs what it did before when it isn't any more.
     auto &blocks = stay().rsvSrcList;
     if (rate.price == RateKind::Free) {
-        paid = {stay().serialVersionUID, blocks};
-        takePrice(0);
+        pricesBeforeFree = {stay().serialVersionUID, blocks};
+        applyPrice(0);
         for (auto &other : blocks)
             if (!hasArrangedRooms(other))
                 other.realRate = 0;
     } else if (before.price == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
-            const auto was = paid.stay == stay().serialVersionUID ? paid.blocks.value(i) : RsvSrc();
+            const auto was =
+                pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
             const bool isKnown = was.id == blocks[i].id && was.rmtype == blocks[i].rmtype && was.realRate > Money(0);
             if (i != block && !hasArrangedRooms(blocks[i]))
                 blocks[i].realRate = isKnown ? was.realRate : Money(); // is asked for when it is shown
@@ -315,27 +320,27 @@ void Pricing::beginKind()
 }
 
 // The hotel's defaults for these rates.
-void Pricing::takeUsual(const RateKind &kind)
+void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
     const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.flag)));
-    const auto channel = option("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.option));
-    brought.bring("category", {{"market", Brought::given(market)}, {"channel", Brought::given(channel)}});
+    const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionSuffix));
+    autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
 }
 
-Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
+Pricing::SaleTerms Pricing::currentTerms() const { return {stay().masterBase, stay().companyDes, card, allowedPrice}; }
 
-void Pricing::sellAs(const Sale &before)
+void Pricing::restoreTerms(const SaleTerms &before)
 {
-    takeSale(stay().masterBase, before.base);
+    copySaleTerms(stay().masterBase, before.base);
     stay().companyDes = before.companyDes;
     card = before.card;
-    accepted = before.accepted;
-    company = {};
-    ++kinds;
-    if (guest)
-        guest = &GuestKind::of(stay());
-    flag = kind().flag;
-    asked = question();
+    allowedPrice = before.allowedPrice;
+    selectedCompany = {};
+    ++rateKindNumber;
+    if (selectedGuestType)
+        selectedGuestType = &RateGuestType::of(stay());
+    handledCategoryFlag = rateKind().flag;
+    pricedQuery = currentQuery();
     priceFailed = false;
 }
 
@@ -347,125 +352,128 @@ void Pricing::chooseClass(const QString &rsvClass)
     // A group may turn out to be individual guests; what was reserved for them stays.
     if (block >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
-    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G' && !isKnownGuest()))
+    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G' && !isExistingStay()))
         return;
     // Arrows come by other classes on their way to one, and back.
-    if (isKnownGuest()) {
-        if (!own)
-            own = sale();
-        base.arr = own->base.arr;
-        base.dep = own->base.dep;
-        takeSale(base, own->base);
+    if (isExistingStay()) {
+        if (!originalTerms)
+            originalTerms = currentTerms();
+        base.arr = originalTerms->base.arr;
+        base.dep = originalTerms->base.dep;
+        copySaleTerms(base, originalTerms->base);
         if (sold->rsvClass == classOf(base)) {
-            sellAs(*std::exchange(own, {}));
+            restoreTerms(*std::exchange(originalTerms, {}));
             Q_EMIT daysChanged();
             return void(Q_EMIT changed());
         }
     }
     const bool isReservation = block >= 0;
-    const auto now = part();
+    const auto now = pricedFields();
     // Who stays on by the hour after nights does so from now, and who came on this business day since then; others stay
     // a night at least, also after hours beyond midnight.
-    const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.days().nights() < 1;
-    if (stay().isNew() || (isKnownGuest() && isOther)) {
-        auto days = now.days();
+    const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.stayTime().nights() < 1;
+    if (stay().isNew() || (isExistingStay() && isOther)) {
+        auto days = now.stayTime();
         const auto time = DateUtils::serverTime();
         const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
         if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
-            days.arr = rsvClass == u"D" ? time : arrivalNow();
+            days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
             const int begun = StayTime{days.arr, time}.hours();
-            usualHours = begun > 0 ? 0 : 1;
+            defaultHours = begun > 0 ? 0 : 1;
             days.setHours(std::max(1, begun));
         } else {
-            days.dep = momentAt(days.dep.date(), usualDeparture);
-            days.setNights(isKnownGuest() ? 1 : sold->nights);
+            days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
+            days.setNights(isExistingStay() ? 1 : sold->nights);
         }
         now.arr = days.arr;
         now.dep = days.dep;
     }
     base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
 
-    auto category = isReservation || rsvClass == u"D" ? QString() : option("walkin", sold->category);
+    auto category = isReservation || rsvClass == u"D" ? QString() : optionValue("walkin", sold->category);
     if (category.isEmpty())
         if (const auto usual = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(sold->flag))))
             category = usual->code;
     if (category.isEmpty() && rsvClass == u"D")
-        category = option("walkin", sold->category);
+        category = optionValue("walkin", sold->category);
     if (category.isEmpty())
-        Q_EMIT refused("hour_category_missing");
+        Q_EMIT rejected("hour_category_missing");
     now.ratecodeCategory = category;
     Q_EMIT daysChanged();
-    if (guest)
-        guest = &GuestKind::of(rsvClass == u"G" ? GuestKind::Group : GuestKind::Individual);
-    beginKind();
+    if (selectedGuestType)
+        selectedGuestType = &RateGuestType::of(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
+    resetForRateKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isReservation && (!isKnownGuest() || rsvClass != u"F"))
-        take(now.ratecode, option(sold->catalog, sold->ratecode));
-    if (guest && !isReservation && stay().isNew())
+    else if (!isReservation && (!isExistingStay() || rsvClass != u"F"))
+        take(now.ratecode, optionValue(sold->catalog, sold->ratecode));
+    if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     // The guest has shown a card already.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && asksFor != ForRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
+    if (members && formInputMode != ByRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
         now.ratecodeCategory = members->code;
-        if (guest)
-            guest = &GuestKind::of(GuestKind::Member);
+        if (selectedGuestType)
+            selectedGuestType = &RateGuestType::of(RateGuestType::Member);
     }
-    chosen();
+    applySelection();
     Q_EMIT changed();
 }
 
-void Pricing::chooseGuestType(GuestKind::Order type)
+void Pricing::chooseGuestType(RateGuestType::Type type)
 {
-    guest = &GuestKind::of(type);
-    const auto now = part();
+    selectedGuestType = &RateGuestType::of(type);
+    const auto now = pricedFields();
     // What was reserved keeps its rate until another one is chosen.
-    const auto own = hasOwnRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
+    const auto own = hasSpecialRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
     if (own.isEmpty())
-        if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(guest->flag))))
+        if (const auto category =
+                MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
             now.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
-    beginKind();
+    resetForRateKind();
     now.ratecode = own;
     // The guest has shown a card already.
     if (const auto &cardNo = stay().masterBase.memberNo;
-        type == GuestKind::Member && own.isEmpty() && !cardNo.isEmpty())
+        type == RateGuestType::Member && own.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
-    chosen();
+    applySelection();
 }
 
 void Pricing::chooseCompany(const QVariant &profile)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(profile, name).toString(); };
-    company = profile;
+    selectedCompany = profile;
     const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
-    setCompany(stay(), guest || !type ? payer().profile : type, value(profile, "id").toDouble());
-    brought.takeBack("company");
+    setCompany(stay(), selectedGuestType || !type ? payerRateKind().profileType : type,
+               value(profile, "id").toDouble());
+    autoFill.revert("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());
+        return chooseRatecode(formInputMode == ByRatecode ? pricedFields().ratecode : QString());
     }
-    const auto &rate = payer();
-    brought.bring("company", {{"salesman", Brought::given(text("saleman"))}});
-    if (block < 0 || guest || type == rate.profile)
-        brought.bring("company", {{"src", Brought::given(text("src"))}});
-    if (value(profile, "isGroupCompany").toBool() && speaksForAll()) {
-        const Background quiet(this, &Pricing::failed);
+    const auto &rate = payerRateKind();
+    autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(text("saleman"))}});
+    if (block < 0 || selectedGuestType || type == rate.profileType)
+        autoFill.apply("company", {{"src", AutoFill::codeOrNull(text("src"))}});
+    if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
+        const BackgroundScope quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation by categories takes an agent's for
     // those of companies.
-    if (!isArranged() && (type == rate.profile || (block >= 0 && !guest && rate.flag != '2'))) {
+    if (!isArranged() && (type == rate.profileType || (block >= 0 && !selectedGuestType && rate.flag != '2'))) {
         // A code that asked for the company stays unless there is another one.
-        if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
-            part().ratecode = code;
-        brought.bring("company", {{"cmscode", Brought::given(text("code3"))},
-                                  {"market", Brought::given(marketOf(profile, part().ratecodeCategory))}});
-        chosen();
+        if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
+            pricedFields().ratecode = code;
+        autoFill.apply("company",
+                       {{"cmscode", AutoFill::codeOrNull(text("code3"))},
+                        {"market", AutoFill::codeOrNull(companyMarket(profile, pricedFields().ratecodeCategory))}});
+        applySelection();
     }
     Q_EMIT changed();
 }
@@ -473,11 +481,11 @@ void Pricing::chooseCompany(const QVariant &profile)
 // The first offer for the room type that suits.
 void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
-    const Background quiet(unanswered());
+    const BackgroundScope quiet(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, awaited([=, this, asked = kinds](const QList<RoomTypeHourDto> &offers) {
+        {}, {this, trackReply([=, this, asked = rateKindNumber](const QList<RoomTypeHourDto> &offers) {
                  for (const auto &offer : offers)
-                     if (asked == kinds && offer.rmtype == part().rmtype && suits(offer))
+                     if (asked == rateKindNumber && offer.rmtype == pricedFields().rmtype && suits(offer))
                          return chooseRatecode(offer.rateCode);
              })});
 }
@@ -486,79 +494,81 @@ void Pricing::chooseRatecode(const QString &code)
 {
     if (isArranged())
         return;
-    part().ratecode = code;
-    chosen();
+    pricedFields().ratecode = code;
+    applySelection();
     Q_EMIT changed();
 }
 
 // Who pays for the code before has nothing to do with this one.
-void Pricing::takeCategory(const QString &category)
+void Pricing::applyCategory(const QString &category)
 {
-    const auto now = part();
+    const auto now = pricedFields();
     now.ratecodeCategory = category;
-    if (kind().flag == flag)
+    if (rateKind().flag == handledCategoryFlag)
         return;
     const auto code = now.ratecode;
-    beginKind();
+    resetForRateKind();
     now.ratecode = code;
-    askPrice(); // what costs nothing has no price, and the other way round
-    if (const auto &cardNo = stay().masterBase.memberNo; kind().partner == RateKind::Member && !cardNo.isEmpty())
+    fetchPrice(); // what costs nothing has no price, and the other way round
+    if (const auto &cardNo = stay().masterBase.memberNo; rateKind().partner == RateKind::Member && !cardNo.isEmpty())
         chooseCard(cardNo, true);
 }
 
 void Pricing::findRatecode(const std::function<void(const QVariant &row)> &take)
 {
-    listRatecodes({this, awaited([this, take, code = part().ratecode](const QVariantList &rows) {
+    listRatecodes({this, trackReply([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
                        for (const auto &row : rows)
-                           if (value(row, "code").toString() == code && part().ratecode == code)
+                           if (value(row, "code").toString() == code && pricedFields().ratecode == code)
                                return take(row);
                    })});
 }
 
-void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
+void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
-    if (guest)
-        forgetCardUnlessOf(payer());
+    if (selectedGuestType)
+        clearCardUnlessMemberPays(payerRateKind());
     QString market;
-    if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
-        const auto before = std::exchange(part().ratecodeCategory, category);
-        flag = kind().flag;
-        take(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(flag))));
-        if (kind().price != RateKind::ofCategory(before).price)
-            askPrice();
-    } else if (asksFor == ForRatecode && !isByHour()) {
-        takeCategory(category);
+    if (const auto category = text("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
+        const auto before = std::exchange(pricedFields().ratecodeCategory, category);
+        handledCategoryFlag = rateKind().flag;
+        take(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
+        if (rateKind().price != RateKind::ofCategory(before).price)
+            fetchPrice();
+    } else if (formInputMode == ByRatecode && !isByHour()) {
+        applyCategory(category);
     }
     take(market, text("market"));
-    brought.bring("ratecode", {{"packages", text("packages")}});
-    if (guest && block >= 0) {
-        const auto agreed = marketOf(company, part().ratecodeCategory);
+    autoFill.apply("ratecode", {{"packages", text("packages")}});
+    if (selectedGuestType && block >= 0) {
+        const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
         take(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
         take(stay().rsvSrcList[block].src, text("src"));
     }
-    if (speaksForAll()) {
-        base.ratecodeCategory = part().ratecodeCategory;
-        brought.bring("ratecode", {{"market", Brought::given(market)},
-                                   {"src", Brought::given(text("src"))},
-                                   {"cmscode", Brought::given(text("cms_code"))}});
+    if (setsReservationCodes()) {
+        base.ratecodeCategory = pricedFields().ratecodeCategory;
+        autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
+                                    {"src", AutoFill::codeOrNull(text("src"))},
+                                    {"cmscode", AutoFill::codeOrNull(text("cms_code"))}});
         // What was agreed with the company goes first.
-        brought.bring("company", {{"market", Brought::given(marketOf(company, part().ratecodeCategory))},
-                                  {"cmscode", Brought::given(value(company, "code3").toString())}});
+        autoFill.apply(
+            "company",
+            {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, pricedFields().ratecodeCategory))},
+             {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
     }
     Q_EMIT changed();
 }
 
-void Pricing::arrive()
+void Pricing::setArrivalToNow()
 {
     if (block >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
-    const auto now = isByHour() ? DateUtils::serverTime() : arrivalNow();
-    auto days = part().days();
-    days.arrive(now, isByHour(), MivoUtil::leavesToday(DateUtils::serverTime()));
-    part().arr = days.arr;
-    part().dep = days.dep;
+    const auto now = isByHour() ? DateUtils::serverTime() : currentArrivalTime();
+    auto days = pricedFields().stayTime();
+    days.moveToActualArrival(now, isByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
+    pricedFields().arr = days.arr;
+    pricedFields().dep = days.dep;
     Q_EMIT daysChanged();
-    chosen();
+    applySelection();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/brought.h"
+#include "base/auto_fill.h"
 #include "hotel/member/member.h"
-#include "hotel/rate/guest_kind.h"
+#include "hotel/rate/rate_guest_type.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
@@ -28,16 +28,16 @@ class Pricing : public QObject
 public:
     // What the form asks for. Of the guest type or the rate code follows the category. For the price alone nothing else
     // is looked up.
-    enum Asks { ForCategory, ForGuestType, ForRatecode, ForPrice };
-    explicit Pricing(std::function<FMasterDto &()> stay, Asks asks = ForCategory);
+    enum InputMode { ByCategory, ByGuestType, ByRatecode, PriceOnly };
+    explicit Pricing(std::function<FMasterDto &()> stay, InputMode asks = ByCategory);
 
     // A stay without a block; `received` is what the hotel has of it.
     void load(const FMasterDto &received, int block = -1);
     // This is another block of the same reservation: who pays is known already.
-    void join(const Pricing &first);
+    void copyPayer(const Pricing &first);
 
     // Where the record has what is priced.
-    struct Part
+    struct PricedFields
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
@@ -47,27 +47,27 @@ public:
 
         // After an upgrade the guest pays for the room type before it.
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
-        StayTime days() const { return {arr, dep}; }
+        StayTime stayTime() const { return {arr, dep}; }
     };
-    Part part() const;
-    const RateKind &kind() const { return RateKind::ofCategory(part().ratecodeCategory); }
+    PricedFields pricedFields() const;
+    const RateKind &rateKind() const { return RateKind::ofCategory(pricedFields().ratecodeCategory); }
     // Who brings the rate along.
-    const RateKind &payer() const;
-    Asks asks() const { return asksFor; }
+    const RateKind &payerRateKind() const;
+    InputMode inputMode() const { return formInputMode; }
     // Only where the form asks for it.
-    const GuestKind *guestType() const { return guest; }
+    const RateGuestType *guestType() const { return selectedGuestType; }
     // Long stays and those by the hour have rates of their own, whoever comes.
-    bool hasOwnRates() const;
+    bool hasSpecialRates() const;
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
-    int shownBlock() const { return block; }
+    int blockIndex() const { return block; }
     // The price of rooms that have a guest or a number already stands.
     bool isArranged() const;
 
     // The user's choices. Category, rate code, room type and days stand in the record already.
-    void chosen();
+    void applySelection();
     // "F" by nights, "D" by hours, "L" long, "G" a group. What is stored keeps its class, but for a stay on one page.
     void chooseClass(const QString &rsvClass);
-    void chooseGuestType(GuestKind::Order type);
+    void chooseGuestType(RateGuestType::Type type);
     // A row of the company search; none when the company was taken out.
     void chooseCompany(const QVariant &profile);
     void chooseRatecode(const QString &code);
@@ -75,184 +75,188 @@ public:
     void chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
     // The guest turned out to be a member, or isn't one any more. Who would pay more as a member keeps their rate,
     // unless they want it so.
-    void memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
-    void memberLeft();
+    void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
+    void removeMember();
     // What the card brought for another block of the reservation.
-    void takeGrants(const CardGrants &grants);
+    void applyCardBenefits(const CardBenefits &grants);
     // A walk-in comes now, whenever the form was begun.
-    void arrive();
+    void setArrivalToNow();
     // A card or company lets the guest leave at another hour.
-    void grantDeparture(QTime at);
+    void applyDepartureTime(QTime at);
 
     // What the user may choose of, and what each night costs.
-    void listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault> &unknown = {});
-    QStringList ratecodeKey() const; // another one, another list
-    void listNights(const Reply<QVariantList> &answer);
+    void listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
+    QStringList ratecodeQueryKey() const; // another one, another list
+    void listNightlyRates(const Callback<QVariantList> &answer);
 
     // The user's own price. It stays when the hotel's is still on its way.
-    void typePrice(Money price);
+    void setUserPrice(Money price);
     // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
     // back. Without a reply it only looks at the price, which stays until then.
-    void confirm(const Reply<> &allowed);
+    void validatePrice(const Callback<> &allowed);
     // Goes on where the hotel still sells the rate code, or has taken it already. Without this it would sell what only
     // the program has filled in.
-    void confirmRatecode(const Reply<> &allowed);
+    void validateRatecode(const Callback<> &allowed);
     // The hotel couldn't be asked, so that the price of another choice would stand there.
     bool isPriceMissing() const { return priceFailed; }
-    void askAgain();
+    void retryPrice();
     // Of another room type at the same rate; none where it has no price, or nobody knows.
-    void findPrice(const QString &rmtype, const Reply<Money> &answer);
+    void findPrice(const QString &rmtype, const Callback<Money> &answer);
     // A card was found, and what it allows isn't known yet.
-    bool isRatecodeAwaited() const { return awaitedAnswers > 0 && part().ratecode.isEmpty(); }
+    bool isRatecodePending() const { return pendingReplies > 0 && pricedFields().ratecode.isEmpty(); }
     // Another price than the rate code's has its reason; what the hotel has taken without one stays so.
-    bool needsReason() const { return isOwnPrice() && part().realRate != unreasoned; }
+    bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != priceWithoutReason; }
 
     // Of the member's card; asked for when a record came with one, and what the card brings where that isn't there yet.
     void findCardHolder();
     const QString &cardHolder() const { return card.holder; }
     // The card allows this rate code alone.
-    bool isRatecodeFixed() const { return card.isFixed; }
+    bool isRatecodeFixed() const { return card.isRatecodeFixed; }
     // Why a new stay by the hour can't be sold at its rate, as texts: the hotel rents no rooms then, or none for so
     // long.
-    QString openingSlip(const StayTime &days) const;
-    QString lengthSlip(const StayTime &days) const;
+    QString openingHoursError(const StayTime &days) const;
+    QString durationError(const StayTime &days) const;
 
 Q_SIGNALS:
     void changed();
     // A card lets its holder leave later, or an hour rate begins with more hours.
     void daysChanged();
-    void hoursRaised(double least);
-    void granted(const CardGrants &grants);
+    void minimumHoursApplied(double least);
+    void cardBenefitsApplied(const CardBenefits &grants);
     // The user takes one with chooseRatecode().
     void ratecodesOffered(const QStringList &codes);
     // What the user has to know, as the key of a text.
-    void refused(const QString &textKey);
+    void rejected(const QString &textKey);
     // The price will be refused.
-    void priceDoubted();
-    void notOffered(const QString &ratecode);
+    void priceNotAllowed();
+    void ratecodeNotOffered(const QString &ratecode);
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
     void failed(const Fault &fault);
 
 private:
-    struct Question
+    struct PriceQuery
     {
         QString ratecode, rmtype;
         QDate night; // the first one
         bool byHour = false;
-        bool operator==(const Question &) const = default;
+        bool operator==(const PriceQuery &) const = default;
     };
     struct Card
     {
         QString number, holder;
-        bool isFixed = false;
+        bool isRatecodeFixed = false;
     };
 
-    struct Offer
+    struct PriceOffer
     {
         Money price;
-        double hours = 0, mostHours = 0; // that it is for, and that can be sold; 0 is no limit
+        double hours = 0, maxHours = 0; // that it is for, and that can be sold; 0 is no limit
         QString openTime{};
     };
 
-    struct Ratecodes
+    struct RatecodeCache
     {
         QStringList key; // for whom and when
         std::optional<QVariantList> rows;
-        QList<std::pair<Reply<QVariantList>, Reply<Fault>>> waiting;
+        QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
     bool isNew() const;
     bool hasArrangedRooms(const RsvSrc &block) const;
     // A stay on one page that the hotel has already: its codes are no defaults any more.
-    bool isKnownGuest() const;
+    bool isExistingStay() const;
     // A reservation on one page is changed as it is made.
-    bool takesAllGrants() const;
+    bool appliesAllBenefits() const;
     // Of several blocks that are priced at once the first tells the codes of the whole reservation.
-    bool speaksForAll() const;
+    bool setsReservationCodes() const;
     // The categories whose rate codes may be chosen.
     QStringList offeredCategories() const;
-    Question question() const;
-    bool isOtherPrice(const Question &before, const Question &now) const;
+    PriceQuery currentQuery() const;
+    bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     // Another one than the rate code's.
-    bool isOwnPrice() const { return kind().price != RateKind::Free && part().realRate != part().negoRate; }
+    bool isCustomPrice() const
+    {
+        return rateKind().price != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
+    }
     // A price that was agreed stays on another day.
-    bool isOnlyMoved(const Question &before, const Question &now) const;
-    void beginKind();
-    void askPrice();
-    void findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer);
-    bool keepsRate(Money price);
-    void takeOffer(const Offer &offer);
+    bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
+    void resetForRateKind();
+    void fetchPrice();
+    void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
+    bool keepRateBeforeMember(Money price);
+    void applyOffer(const PriceOffer &offer);
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
-    void takePrice(Money price);
+    void applyPrice(Money price);
     void findRatecode(const std::function<void(const QVariant &row)> &take);
-    void takeRatecodeDefaults(const QVariant &ratecode);
-    void takeCategory(const QString &category);
-    void takeUsual(const RateKind &kind);
-    void beginCard(const QString &cardNo);
-    void forgetCard();
+    void applyRatecodeDefaults(const QVariant &ratecode);
+    void applyCategory(const QString &category);
+    void applyRateKindDefaults(const RateKind &kind);
+    void setCardNumber(const QString &cardNo);
+    void clearCard();
     // A reservation that somebody else pays for has no member any more.
-    void forgetCardUnlessOf(const RateKind &payer);
-    bool hasAgreedRate() const;
+    void clearCardUnlessMemberPays(const RateKind &payer);
+    bool hasNegotiatedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.
     template <class F>
-    auto awaited(F take);
-    Reply<Fault> unanswered(std::function<void()> then = {});
+    auto trackReply(F take);
+    Callback<Fault> trackFailure(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
-    const Asks asksFor;
-    const GuestKind *guest;
+    const InputMode formInputMode;
+    const RateGuestType *selectedGuestType;
     int block = -1;
-    QTime usualDeparture;
-    char flag = 0;                            // of the category that was handled last
-    FMasterDto loaded;                        // as the hotel has it
-    Question asked;                           // what the price belongs to
-    QList<std::pair<Question, Offer>> prices; // that the hotel has told for this record
-    Money accepted;                           // the price that was allowed last
-    std::optional<Money> unreasoned;          // the hotel's own, such as that of added nights
-    bool isAgreed = false;                    // and stays, whatever the hotel asks for
-    QVariant company;                         // the chosen row
+    QTime defaultDepartureTime;
+    char handledCategoryFlag = 0;                        // of the category that was handled last
+    FMasterDto serverStay;                               // as the hotel has it
+    PriceQuery pricedQuery;                              // what the price belongs to
+    QList<std::pair<PriceQuery, PriceOffer>> offerCache; // that the hotel has told for this record
+    Money allowedPrice;                                  // the price that was allowed last
+    std::optional<Money> priceWithoutReason;             // the hotel's own, such as that of added nights
+    bool isPriceAgreed = false;                          // and stays, whatever the hotel asks for
+    QVariant selectedCompany;                            // the chosen row
     Card card;
-    Brought brought;
-    Num broughtFor;     // the record
-    Offer hourly;       // what a stay by the hour is sold for
-    int usualHours = 0; // of a new day use: those that nobody typed
+    AutoFill autoFill;
+    Num autoFillRecord;     // the record
+    PriceOffer hourlyOffer; // what a stay by the hour is sold for
+    int defaultHours = 0;   // of a new day use: those that nobody typed
     bool priceFailed = false;
-    struct Sale
+    struct SaleTerms
     {
         MasterBase base;
         QString companyDes;
         Card card;
-        Money accepted;
+        Money allowedPrice;
     };
-    Sale sale() const;
-    void sellAs(const Sale &before);
-    std::optional<Sale> own; // of a stay for which another class is looked at
-    struct BeforeMember;
-    std::shared_ptr<BeforeMember> beforeMember;          // until the member's price is known
-    std::optional<std::pair<Question, Sale>> beforeCard; // how a stay with a price of its own was sold without it
+    SaleTerms currentTerms() const;
+    void restoreTerms(const SaleTerms &before);
+    std::optional<SaleTerms> originalTerms; // of a stay for which another class is looked at
+    struct TermsBeforeMember;
+    std::shared_ptr<TermsBeforeMember> termsBeforeMember; // until the member's price is known
+    std::optional<std::pair<PriceQuery, SaleTerms>>
+        termsBeforeCard; // how a stay with a price of its own was sold without it
     struct
     {
         Num stay;
         QList<RsvSrc> blocks;
-    } paid; // before the reservation became complimentary
+    } pricesBeforeFree; // before the reservation became complimentary
 
-    int record = 0; // counts them
-    int kinds = 0;  // and the choices of another kind of rates: what was asked for one isn't for the next
-    int awaitedAnswers = 0;
-    Reply<> whenKnown;
-    std::shared_ptr<Ratecodes> ratecodes;
+    int recordNumber = 0;   // counts them
+    int rateKindNumber = 0; // and the choices of another kind of rates: what was asked for one isn't for the next
+    int pendingReplies = 0;
+    Callback<> afterPendingReplies;
+    std::shared_ptr<RatecodeCache> ratecodeCache;
 };
 
 template <class F>
-auto Pricing::awaited(F take)
+auto Pricing::trackReply(F take)
 {
-    ++awaitedAnswers;
-    return [this, asked = record, take](const auto &...answer) {
-        if (asked != record)
+    ++pendingReplies;
+    return [this, asked = recordNumber, take](const auto &...answer) {
+        if (asked != recordNumber)
             return;
         take(answer...);
-        if (--awaitedAnswers == 0)
-            std::exchange(whenKnown, {})();
+        if (--pendingReplies == 0)
+            std::exchange(afterPendingReplies, {})();
     };
 }

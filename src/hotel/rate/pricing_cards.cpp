@@ -10,40 +10,40 @@
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_query.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 // What a member's card changes in the price, and in what comes with it.
 
-struct Pricing::BeforeMember
+struct Pricing::TermsBeforeMember
 {
-    Sale sale;
+    SaleTerms terms;
     VipGuestInfoDto member;
     bool isSelf;
-    int kinds;
+    int rateKindNumber;
 };
 
 // What another one has brought goes.
-void Pricing::beginCard(const QString &cardNo)
+void Pricing::setCardNumber(const QString &cardNo)
 {
     if (std::exchange(card.number, cardNo) != cardNo)
-        brought.takeBack("card");
+        autoFill.revert("card");
 }
 
-void Pricing::forgetCard()
+void Pricing::clearCard()
 {
-    brought.takeBack("card");
+    autoFill.revert("card");
     stay().masterBase.setCard("");
     card = {};
 }
 
-void Pricing::forgetCardUnlessOf(const RateKind &payer)
+void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
     if (block >= 0 && payer.partner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
-        forgetCard();
+        clearCard();
 }
 
 // The stay's rate was agreed with somebody else.
-bool Pricing::hasAgreedRate() const
+bool Pricing::hasNegotiatedRate() const
 {
     const auto &base = stay().masterBase;
     if (base.grpAccnt.orZero() > 0)
@@ -53,13 +53,13 @@ bool Pricing::hasAgreedRate() const
 }
 
 // Who would pay more as a member, or has no price as one.
-bool Pricing::keepsRate(Money price)
+bool Pricing::keepRateBeforeMember(Money price)
 {
-    const auto before = std::exchange(beforeMember, {});
-    if (!before || before->kinds != kinds || (price.isSet() && price <= before->sale.base.realRate))
+    const auto before = std::exchange(termsBeforeMember, {});
+    if (!before || before->rateKindNumber != rateKindNumber || (price.isSet() && price <= before->terms.base.realRate))
         return false;
     const auto known = card;
-    sellAs(before->sale);
+    restoreTerms(before->terms);
     card = {known.number, known.holder, false};
     Q_EMIT changed();
     if (price.isSet())
@@ -67,197 +67,200 @@ bool Pricing::keepsRate(Money price)
     return true;
 }
 
-void Pricing::grantDeparture(QTime at)
+void Pricing::applyDepartureTime(QTime at)
 {
     if (at.isValid() && !isByHour())
-        brought.bring("card", {{"dep", at}});
+        autoFill.apply("card", {{"dep", at}});
 }
 
 void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
-    beginCard(cardNo);
+    setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setCard(cardNo);
     Q_EMIT changed();
-    const Background quiet(unanswered());
+    const BackgroundScope quiet(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, awaited([=, this, asked = kinds](const std::optional<MemberWithCardDto> &member) {
-                          auto &base = stay().masterBase;
-                          if (!member || base.memberNo != cardNo)
-                              return;
-                          const auto &found = member->cardInfoDto.cardBase;
-                          base.innerCardId = found.innerCardNo.toDouble();
-                          card.holder = member->memberInfoDto.memberBase.name;
-                          if (!found.salesman.isEmpty())
-                              brought.bring("card", {{"salesman", found.salesman}});
-                          Q_EMIT changed();
-                          if (asked != kinds)
-                              return;
-                          const Background quiet(unanswered());
-                          CardGrants::ask(base.innerCardId, isSelf, takesAllGrants(),
-                                          {this, awaited([=, this, own = found.ratecode](CardGrants grants) {
-                                               if (asked != kinds || stay().masterBase.memberNo != cardNo)
-                                                   return;
-                                               if (!own.isEmpty()) {
-                                                   grants.ratecodes = {own};
-                                                   grants.hasRatecodes = grants.isFixed = true;
-                                               }
-                                               if (hasRatecode || asksFor == ForRatecode)
-                                                   grants.hasRatecodes = false;
-                                               takeGrants(grants);
-                                               Q_EMIT granted(grants);
-                                           })},
-                                          {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
-                      })});
+        cardNo, "F",
+        {this, trackReply([=, this, asked = rateKindNumber](const std::optional<MemberWithCardDto> &member) {
+             auto &base = stay().masterBase;
+             if (!member || base.memberNo != cardNo)
+                 return;
+             const auto &found = member->cardInfoDto.cardBase;
+             base.innerCardId = found.innerCardNo.toDouble();
+             card.holder = member->memberInfoDto.memberBase.name;
+             if (!found.salesman.isEmpty())
+                 autoFill.apply("card", {{"salesman", found.salesman}});
+             Q_EMIT changed();
+             if (asked != rateKindNumber)
+                 return;
+             const BackgroundScope quiet(trackFailure());
+             CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
+                                 {this, trackReply([=, this, own = found.ratecode](CardBenefits grants) {
+                                      if (asked != rateKindNumber || stay().masterBase.memberNo != cardNo)
+                                          return;
+                                      if (!own.isEmpty()) {
+                                          grants.ratecodes = {own};
+                                          grants.areRatecodesKnown = grants.isRatecodeFixed = true;
+                                      }
+                                      if (hasRatecode || formInputMode == ByRatecode)
+                                          grants.areRatecodesKnown = false;
+                                      applyCardBenefits(grants);
+                                      Q_EMIT cardBenefitsApplied(grants);
+                                  })},
+                                 {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+         })});
 }
 
-bool Pricing::takesAllGrants() const { return stay().isNew() || (guest && block >= 0); }
+bool Pricing::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && block >= 0); }
 
-static bool isOnlyRatecode(const QStringList &ratecodes)
+static bool isRatecodeFixed(const QStringList &ratecodes)
 {
-    return ratecodes.size() == 1 && isOn("reserve", "vip_rateCode_f");
+    return ratecodes.size() == 1 && isOptionOn("reserve", "vip_rateCode_f");
 }
 
-void Pricing::takeGrants(const CardGrants &grants)
+void Pricing::applyCardBenefits(const CardBenefits &grants)
 {
-    const auto packages = part().packages;
-    const auto hour = part().dep.time();
+    const auto packages = pricedFields().packages;
+    const auto hour = pricedFields().dep.time();
     if (stay().isNew() || (block >= 0 && !isArranged()))
-        grantDeparture(grants.checkOutTime);
-    if (takesAllGrants() && !isArranged()) {
-        brought.bring("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
-                               {"packages", Brought::given(grants.packages.join(u','))}});
+        applyDepartureTime(grants.checkOutTime);
+    if (appliesAllBenefits() && !isArranged()) {
+        autoFill.apply("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
+                                {"packages", AutoFill::codeOrNull(grants.packages.join(u','))}});
     }
     // In steps one block is priced at a time, and the card is for all of them.
-    if (block >= 0 && !guest && stay().isNew()) {
+    if (block >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // One that wasn't shown yet hasn't got those of its rate code.
             if (other.packages == packages || (other.packages.isEmpty() && !grants.packages.isEmpty()))
-                other.packages = part().packages;
+                other.packages = pricedFields().packages;
             if (other.rsvDepDate.time() == hour)
-                other.rsvDepDate = momentAt(other.rsvDepDate.date(), part().dep.time());
+                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
         }
-        sumBlocks(stay());
+        updateTotalsFromBlocks(stay());
     }
     Q_EMIT changed();
-    if (!grants.hasRatecodes)
+    if (!grants.areRatecodesKnown)
         return;
-    card.isFixed = grants.isFixed || isOnlyRatecode(grants.ratecodes);
+    card.isRatecodeFixed = grants.isRatecodeFixed || ::isRatecodeFixed(grants.ratecodes);
     if (grants.ratecodes.size() > 1)
         return void(Q_EMIT ratecodesOffered(grants.ratecodes));
-    const auto code = grants.ratecodes.value(0, block < 0 ? option("ratecode", "MVC") : QString());
-    if (!code.isEmpty() || (block >= 0 && !guest))
+    const auto code = grants.ratecodes.value(0, block < 0 ? optionValue("ratecode", "MVC") : QString());
+    if (!code.isEmpty() || (block >= 0 && !selectedGuestType))
         chooseRatecode(code);
 }
 
 void Pricing::findCardHolder()
 {
     const auto cardNo = stay().masterBase.memberNo;
-    if (payer().partner != RateKind::Member || cardNo.isEmpty() || (!card.holder.isEmpty() && card.number == cardNo))
+    if (payerRateKind().partner != RateKind::Member || cardNo.isEmpty() ||
+        (!card.holder.isEmpty() && card.number == cardNo))
         return;
     // Who was found on the room board has a rate code from there, and gets what else the card brings.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
         return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
-    const Background quiet(this, &Pricing::failed);
+    const BackgroundScope quiet(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || asked != record || stay().masterBase.memberNo != cardNo)
+        {this, [this, asked = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || asked != recordNumber || stay().masterBase.memberNo != cardNo)
                  return;
              card.holder = member->memberInfoDto.memberBase.name;
              card.number = cardNo;
              const auto &own = member->cardInfoDto.cardBase.ratecode;
              if (!stay().isNew())
-                 card.isFixed = isOnlyRatecode(
+                 card.isRatecodeFixed = ::isRatecodeFixed(
                      own.isEmpty() ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                                    : QStringList(own));
              Q_EMIT changed();
          }});
 }
 
-void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
+void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
-    const auto before = sale();
-    const bool hasPrice = kind().price == RateKind::Free || before.base.realRate > Money(0);
+    const auto before = currentTerms();
+    const bool hasPrice = rateKind().price == RateKind::Free || before.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
-    beginCard(member.cardNo);
-    if (guest && !hasAgreedRate()) {
-        guest = &GuestKind::of(GuestKind::Member);
+    setCardNumber(member.cardNo);
+    if (selectedGuestType && !hasNegotiatedRate()) {
+        selectedGuestType = &RateGuestType::of(RateGuestType::Member);
         card.holder = member.name;
-        brought.bring("card", {{"salesman", Brought::given(member.salesman)}});
+        autoFill.apply("card", {{"salesman", AutoFill::codeOrNull(member.salesman)}});
         Q_EMIT changed();
     }
     if (isByHour()) {
-        const auto use = [this, asked = kinds](const QString &code) {
-            if (asked == kinds)
+        const auto use = [this, asked = rateKindNumber](const QString &code) {
+            if (asked == rateKindNumber)
                 findHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
-            return use(option("ratecode", "DU-MVC"));
-        const Background quiet(unanswered());
+            return use(optionValue("ratecode", "DU-MVC"));
+        const BackgroundScope quiet(trackFailure());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       holder, {this, awaited(use)});
+                                                       holder, {this, trackReply(use)});
     }
     // On one page who keeps their rate keeps their hour, too.
-    const bool keepsHour = guest && (hasAgreedRate() || hasOwnRates());
+    const bool keepsHour = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
     if (!member.innerCardNo.isEmpty() && !keepsHour) {
-        const Unheard quiet;
+        const IgnoreFailures quiet;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
-            {this, [this, asked = record, cardNo = member.cardNo](const QString &time) {
-                 if (asked == record && stay().masterBase.memberNo == cardNo)
-                     grantDeparture(checkOutTime(time));
+            {this, [this, asked = recordNumber, cardNo = member.cardNo](const QString &time) {
+                 if (asked == recordNumber && stay().masterBase.memberNo == cardNo)
+                     applyDepartureTime(parseCheckOutTime(time));
              }});
     }
-    if (hasAgreedRate()) {
+    if (hasNegotiatedRate()) {
         base.setCard(member.cardNo, member.innerCardNo.toDouble());
         card.holder = member.name;
         return void(Q_EMIT changed());
     }
-    if (base.rsvClass != StayClass::ORDINARY || kind().flag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKind().flag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (block < 0 && (!stay().isNew() || isOwnPrice()) && kind().partner != RateKind::Member)
-        beforeCard = {asked, before};
-    part().ratecodeCategory = category->code;
-    beginKind();
-    asked = {}; // another card may have the same rate code, which brings its things again
+    if (block < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().partner != RateKind::Member)
+        termsBeforeCard = {pricedQuery, before};
+    pricedFields().ratecodeCategory = category->code;
+    resetForRateKind();
+    pricedQuery = {}; // another card may have the same rate code, which brings its things again
     if (hasPrice && !atAnyPrice)
-        beforeMember = std::make_shared<BeforeMember>(BeforeMember{before, member, isSelf, kinds});
+        termsBeforeMember =
+            std::make_shared<TermsBeforeMember>(TermsBeforeMember{before, member, isSelf, rateKindNumber});
     chooseCard(member.cardNo, isSelf);
 }
 
-void Pricing::memberLeft()
+void Pricing::removeMember()
 {
     auto &base = stay().masterBase;
-    brought.takeBack("card");
+    autoFill.revert("card");
     card = {};
-    ++kinds;
-    if (hasAgreedRate() || payer().partner != RateKind::Member)
+    ++rateKindNumber;
+    if (hasNegotiatedRate() || payerRateKind().partner != RateKind::Member)
         return;
-    forgetCard();
-    if (guest)
-        guest = &GuestKind::of(GuestKind::Individual);
-    if (hasOwnRates())
+    clearCard();
+    if (selectedGuestType)
+        selectedGuestType = &RateGuestType::of(RateGuestType::Individual);
+    if (hasSpecialRates())
         return void(Q_EMIT changed());
-    if (const auto was = std::exchange(beforeCard, {})) {
-        sellAs(was->second);
+    if (const auto was = std::exchange(termsBeforeCard, {})) {
+        restoreTerms(was->second);
         card = {};
-        asked = was->first; // room and days may be others by now
-        chosen();
+        pricedQuery = was->first; // room and days may be others by now
+        applySelection();
         return void(Q_EMIT changed());
     }
     const auto usual = [](const char *item, QString &field) {
-        if (const auto code = option("walkin", item); !code.isEmpty())
+        if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
-    usual("rate_code_category", part().ratecodeCategory);
-    chosen();
+    usual("rate_code_category", pricedFields().ratecodeCategory);
+    applySelection();
     usual("default_market", base.market);
     usual("default_src", base.src);
     usual("default_channel", base.channel);
-    chooseRatecode(option("walkin", "default_code_rate"));
+    chooseRatecode(optionValue("walkin", "default_code_rate"));
 }

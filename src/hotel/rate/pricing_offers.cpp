@@ -13,90 +13,91 @@
 #include "hotel/room/room_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/rights_service.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/code_lists.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 // The rate codes and prices that the hotel has for what was chosen.
 
-QStringList Pricing::ratecodeKey() const
+QStringList Pricing::ratecodeQueryKey() const
 {
-    const auto now = part();
+    const auto now = pricedFields();
     QStringList key{now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
                     stay().masterBase.memberNo, isByHour() ? "D" : "F"};
-    if (asksFor != ForRatecode)
-        key << now.ratecodeCategory << Num(companyOf(stay(), payer())).toString()
-            << value(company, "isGroupCompany").toString();
+    if (formInputMode != ByRatecode)
+        key << now.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
+            << value(selectedCompany, "isGroupCompany").toString();
     return key;
 }
 
 QStringList Pricing::offeredCategories() const
 {
     QStringList categories;
-    if (!guest && asksFor == ForCategory)
-        categories.append(part().ratecodeCategory);
-    QString flags(QLatin1Char(kind().flag));
-    if (asksFor == ForRatecode)
+    if (!selectedGuestType && formInputMode == ByCategory)
+        categories.append(pricedFields().ratecodeCategory);
+    QString flags(QLatin1Char(rateKind().flag));
+    if (formInputMode == ByRatecode)
         flags = QStringLiteral("1345678"); // neither groups nor hours
-    if (guest && !hasOwnRates())
-        flags = QLatin1String(guest->offered);
+    if (selectedGuestType && !hasSpecialRates())
+        flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
     // Who reserves a room may do so for a month.
-    if (block >= 0 && guest && guest->order == GuestKind::Individual)
+    if (block >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
         flags += u'7';
-    if (block >= 0 || asksFor != ForCategory)
+    if (block >= 0 || formInputMode != ByCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::of(category.flag).flag) && !categories.contains(category.code))
                 categories.append(category.code);
     return categories;
 }
 
-void Pricing::listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault> &unknown)
+void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto now = part();
-    const auto &rate = hasOwnRates() ? kind() : payer();
-    const auto key = ratecodeKey();
+    const auto now = pricedFields();
+    const auto &rate = hasSpecialRates() ? rateKind() : payerRateKind();
+    const auto key = ratecodeQueryKey();
     // The field and the program itself often want the same list.
-    if (!ratecodes || ratecodes->key != key)
-        ratecodes = std::make_shared<Ratecodes>(Ratecodes{key, {}, {}});
-    const auto list = ratecodes;
+    if (!ratecodeCache || ratecodeCache->key != key)
+        ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
+    const auto list = ratecodeCache;
     if (list->rows)
         return answer(*list->rows);
-    list->waiting.append({answer, unknown});
-    if (list->waiting.size() > 1)
+    list->pendingCallbacks.append({answer, unknown});
+    if (list->pendingCallbacks.size() > 1)
         return;
     const auto take = [list](const QVariantList &rows) {
         list->rows = rows;
-        for (const auto &[answer, unknown] : std::exchange(list->waiting, {}))
+        for (const auto &[answer, unknown] : std::exchange(list->pendingCallbacks, {}))
             answer(rows);
     };
-    const Reply<Fault> failure{this, [this, list](const Fault &fault) {
-                                   whenKnown = {};
-                                   const auto waiting = std::exchange(list->waiting, {});
-                                   list->key.clear();
-                                   for (const auto &[answer, unknown] : waiting)
-                                       unknown ? unknown(fault) : answer({});
-                                   Q_EMIT failed(fault);
-                               }};
+    const Callback<Fault> failure{this, [this, list](const Fault &fault) {
+                                      afterPendingReplies = {};
+                                      const auto waiting = std::exchange(list->pendingCallbacks, {});
+                                      list->key.clear();
+                                      for (const auto &[answer, unknown] : waiting)
+                                          unknown ? unknown(fault) : answer({});
+                                      Q_EMIT failed(fault);
+                                  }};
     if (isByHour()) {
         FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            {}, hourRateSearch(stay()), {this, [take](const QList<RateCodeHourDto> &rows) { take(asRows(rows)); }},
-            failure);
+            {}, makeHourRateQuery(stay()),
+            {this, [take](const QList<RateCodeHourDto> &rows) { take(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.price == RateKind::Free && asksFor == ForCategory) {
+    if (rate.price == RateKind::Free && formInputMode == ByCategory) {
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
+            {}, "list_ratecode_f", bindSqlValues(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
-    auto query = rateSearch(stay(), asksFor == ForRatecode
-                                        ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
-                                        : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, companyOf(stay(), rate),
-                                                      value(company, "isGroupCompany").toBool()});
+    auto query =
+        makeRateQuery(stay(), formInputMode == ByRatecode
+                                  ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
+                                  : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, payingCompanyId(stay(), rate),
+                                                value(selectedCompany, "isGroupCompany").toBool()});
     if (block >= 0) {
         query.arr = now.arr;
-        query.dateDayCount = now.days().nights();
+        query.dateDayCount = now.stayTime().nights();
         query.rmtypes = now.rmtype;
     }
     FRoomFacadeService::listByRateQueryDto({}, {}, query,
@@ -110,230 +111,233 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault
                                            failure);
 }
 
-void Pricing::listNights(const Reply<QVariantList> &answer)
+void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 {
-    const auto now = part();
-    if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
+    const auto now = pricedFields();
+    if (isByHour() || now.stayTime().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
     // The record may be another one by the time of an answer.
     const auto ofCode =
-        sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
-                {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
+        bindSqlValues(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
+                      {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
     const auto listThoseOfCode = [answer, ofCode] {
-        const Unheard quiet;
+        const IgnoreFailures quiet;
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ofCode, answer);
     };
     if (isNew())
         return listThoseOfCode();
     // With another code or room type there are none yet.
     const auto take = [answer, listThoseOfCode](const QList<RsvRate> &rows) {
-        rows.isEmpty() ? listThoseOfCode() : answer(asRows(rows));
+        rows.isEmpty() ? listThoseOfCode() : answer(toVariantRows(rows));
     };
     const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode, {this, take});
 }
 
-void Pricing::askPrice()
+void Pricing::fetchPrice()
 {
-    const auto wanted = asked = question();
+    const auto wanted = pricedQuery = currentQuery();
     priceFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // What cost something else is not told to the guest.
-        if (guest && (block >= 0 || isNew()))
-            takePrice(0);
+        if (selectedGuestType && (block >= 0 || isNew()))
+            applyPrice(0);
         return;
     }
-    if (kind().price == RateKind::Free)
-        return takePrice(0);
+    if (rateKind().price == RateKind::Free)
+        return applyPrice(0);
     // Nobody has to choose the rate code that a new stay or block begins with: its packages come with the first price.
-    if (asksFor != ForPrice && isNew() && part().negoRate == Money(0) && part().packages.isEmpty())
+    if (formInputMode != PriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
+        pricedFields().packages.isEmpty())
         findRatecode([this](const QVariant &row) {
-            brought.bring("ratecode", {{"packages", value(row, "packages").toString()}});
+            autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT changed();
         });
     if (isArranged())
         return;
     // The rate code may turn out to be free.
-    const auto isWanted = [this, wanted] { return asked == wanted && kind().price != RateKind::Free; };
-    const Background quiet(unanswered([this, isWanted] {
+    const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().price != RateKind::Free; };
+    const BackgroundScope quiet(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
         // The price of what was chosen before would be taken for this one's.
-        if (!isAgreed)
-            takePrice(0);
+        if (!isPriceAgreed)
+            applyPrice(0);
         priceFailed = true;
     }));
-    findOffer(wanted, {this, awaited([this, wanted, isWanted](const std::optional<Offer> &offer) {
-                           if (!isWanted() || keepsRate(offer ? offer->price : Money()))
-                               return;
-                           if (offer) {
-                               prices.append({wanted, *offer});
-                               return takeOffer(*offer);
-                           }
-                           // Nothing is saved at the price of another code, or for a day that isn't sold.
-                           isAgreed = false;
-                           takePrice(Money());
-                           if (block < 0)
-                               Q_EMIT refused("house_price_no_define");
-                       })});
+    fetchOffer(wanted, {this, trackReply([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
+                            if (!isWanted() || keepRateBeforeMember(offer ? offer->price : Money()))
+                                return;
+                            if (offer) {
+                                offerCache.append({wanted, *offer});
+                                return applyOffer(*offer);
+                            }
+                            // Nothing is saved at the price of another code, or for a day that isn't sold.
+                            isPriceAgreed = false;
+                            applyPrice(Money());
+                            if (block < 0)
+                                Q_EMIT rejected("house_price_no_define");
+                        })});
 }
 
-void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer)
+void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer)
 {
     if (wanted.byHour)
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
             {}, wanted.rmtype, wanted.ratecode,
             {this, [answer](const std::optional<RoomDayuseDefine> &rate) {
-                 answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->maxHour.toDouble(),
-                                                   rate->openTime})
+                 answer(rate ? std::optional(PriceOffer{rate->baseRate, rate->baseHour.toDouble(),
+                                                        rate->maxHour.toDouble(), rate->openTime})
                              : std::nullopt);
              }});
     // No night that is over is sold any more.
-    const auto day = momentAt(std::max(wanted.night, DateUtils::bizDate.value().date()), part().arr.time());
+    const auto day = dateTimeAt(std::max(wanted.night, DateUtils::bizDate.value().date()), pricedFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        {}, wanted.ratecode, day, wanted.rmtype, {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
-                                                      answer(rate ? std::optional(Offer{rate->rate1}) : std::nullopt);
-                                                  }});
+        {}, wanted.ratecode, day, wanted.rmtype,
+        {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
+             answer(rate ? std::optional(PriceOffer{rate->rate1}) : std::nullopt);
+         }});
 }
 
-void Pricing::findPrice(const QString &rmtype, const Reply<Money> &answer)
+void Pricing::findPrice(const QString &rmtype, const Callback<Money> &answer)
 {
-    if (kind().price == RateKind::Free)
+    if (rateKind().price == RateKind::Free)
         return answer(0);
-    auto wanted = question();
+    auto wanted = currentQuery();
     wanted.rmtype = rmtype;
-    const Background quiet{Reply<Fault>(this, [answer](const Fault &) { answer(Money()); })};
-    findOffer(wanted, {this, [answer](const std::optional<Offer> &offer) { answer(offer ? offer->price : Money()); }});
+    const BackgroundScope quiet{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
+    fetchOffer(wanted,
+               {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
 }
 
-void Pricing::takeOffer(const Offer &offer)
+void Pricing::applyOffer(const PriceOffer &offer)
 {
-    takePrice(offer.price);
+    applyPrice(offer.price);
     if (!isByHour())
         return;
-    hourly = offer;
-    auto days = part().days();
+    hourlyOffer = offer;
+    auto days = pricedFields().stayTime();
     const int hours = days.hours();
     // Typed ones stay while they are enough.
     const int begun = int(std::ceil(offer.hours));
-    if (hours == begun || (hours > offer.hours && hours != usualHours))
+    if (hours == begun || (hours > offer.hours && hours != defaultHours))
         return;
-    usualHours = begun;
+    defaultHours = begun;
     days.setHours(offer.hours);
-    part().dep = days.dep;
+    pricedFields().dep = days.dep;
     if (hours < offer.hours)
-        Q_EMIT hoursRaised(offer.hours);
+        Q_EMIT minimumHoursApplied(offer.hours);
     Q_EMIT daysChanged();
 }
 
-QString Pricing::openingSlip(const StayTime &days) const
+QString Pricing::openingHoursError(const StayTime &days) const
 {
-    return !isByHour() || !isNew() || isOpenAt(hourly.openTime, days.arr.time())
+    return !isByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
                ? QString()
                : Language::text("inlive_time_noin_opened_hourroom");
 }
 
-QString Pricing::lengthSlip(const StayTime &days) const
+QString Pricing::durationError(const StayTime &days) const
 {
-    const bool isLimited = isByHour() && isNew() && hourly.mostHours > 0;
-    return isLimited && days.arr.secsTo(days.dep) / 60 > hourly.mostHours * 60
-               ? LanguageUtil::getMessage(Language::text("hours_at_most"), Num(hourly.mostHours).toString())
+    const bool isLimited = isByHour() && isNew() && hourlyOffer.maxHours > 0;
+    return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
+               ? LanguageUtil::getMessage(Language::text("hours_at_most"), Num(hourlyOffer.maxHours).toString())
                : QString();
 }
 
 // Another price that was typed meanwhile stays.
-void Pricing::takePrice(Money price)
+void Pricing::applyPrice(Money price)
 {
-    const auto now = part();
-    if (now.realRate == accepted && !isAgreed)
+    const auto now = pricedFields();
+    if (now.realRate == allowedPrice && !isPriceAgreed)
         now.realRate = price;
     now.rackRate = now.negoRate = price;
-    if (!isAgreed)
-        accepted = price;
-    if (!needsReason())
+    if (!isPriceAgreed)
+        allowedPrice = price;
+    if (!requiresPriceReason())
         now.dscReason = "";
     Q_EMIT changed();
 }
 
-void Pricing::typePrice(Money price)
+void Pricing::setUserPrice(Money price)
 {
-    const auto now = part();
+    const auto now = pricedFields();
     now.realRate = price;
     // The price may be the one that was allowed for another choice.
-    if (awaitedAnswers > 0)
-        accepted = Money();
-    if (!needsReason())
+    if (pendingReplies > 0)
+        allowedPrice = Money();
+    if (!requiresPriceReason())
         now.dscReason = "";
 }
 
-void Pricing::askAgain()
+void Pricing::retryPrice()
 {
     if (priceFailed)
-        askPrice();
+        fetchPrice();
 }
 
-void Pricing::confirm(const Reply<> &allowed)
+void Pricing::validatePrice(const Callback<> &allowed)
 {
-    if (awaitedAnswers > 0) {
+    if (pendingReplies > 0) {
         if (allowed)
-            whenKnown = {this, [this, allowed] { confirm(allowed); }};
+            afterPendingReplies = {this, [this, allowed] { validatePrice(allowed); }};
         return;
     }
-    const auto now = part();
-    if (guest) { // the hotel hears of it from the forms on one page
-        now.rateChanged = needsReason();
+    const auto now = pricedFields();
+    if (selectedGuestType) { // the hotel hears of it from the forms on one page
+        now.rateChanged = requiresPriceReason();
         if (now.rateChanged)
             now.oldRate = now.negoRate.toDouble();
     }
     const auto typed = now.realRate;
-    if (kind().price == RateKind::Free || typed == accepted || !typed.isSet())
+    if (rateKind().price == RateKind::Free || typed == allowedPrice || !typed.isSet())
         return allowed(); // the form refuses none
     // Who has only left the price types its reason meanwhile.
-    std::optional<Background> typing;
+    std::optional<BackgroundScope> typing;
     if (!allowed)
         typing.emplace(this, &Pricing::failed);
-    UserRatePrivilegeFacadeService::discounted({}, now.paidRmtype(), now.ratecode,
-                                               block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
-                                               {this, [this, typed, allowed, asked = record](bool may) {
-                                                    if (asked != record || part().realRate != typed)
-                                                        return;
-                                                    if (may) {
-                                                        accepted = typed;
-                                                        if (!needsReason())
-                                                            part().dscReason = "";
-                                                        Q_EMIT changed();
-                                                        return allowed();
-                                                    }
-                                                    if (!allowed)
-                                                        return void(Q_EMIT priceDoubted());
-                                                    part().realRate = accepted.isSet() ? accepted : part().negoRate;
-                                                    if (!needsReason())
-                                                        part().dscReason = "";
-                                                    Q_EMIT changed();
-                                                    Q_EMIT refused("price_not_allow_beyond");
-                                                }});
+    UserRatePrivilegeFacadeService::discounted(
+        {}, now.paidRmtype(), now.ratecode, block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
+        {this, [this, typed, allowed, asked = recordNumber](bool may) {
+             if (asked != recordNumber || pricedFields().realRate != typed)
+                 return;
+             if (may) {
+                 allowedPrice = typed;
+                 if (!requiresPriceReason())
+                     pricedFields().dscReason = "";
+                 Q_EMIT changed();
+                 return allowed();
+             }
+             if (!allowed)
+                 return void(Q_EMIT priceNotAllowed());
+             pricedFields().realRate = allowedPrice.isSet() ? allowedPrice : pricedFields().negoRate;
+             if (!requiresPriceReason())
+                 pricedFields().dscReason = "";
+             Q_EMIT changed();
+             Q_EMIT rejected("price_not_allow_beyond");
+         }});
 }
 
-void Pricing::confirmRatecode(const Reply<> &allowed)
+void Pricing::validateRatecode(const Callback<> &allowed)
 {
-    const auto code = part().ratecode;
+    const auto code = pricedFields().ratecode;
     const bool isTaken = block < 0 ? !isNew()
-                                   : !isOpen(stay(), stay().rsvSrcList[block]) || StayLocks(stay()).rate ||
-                                         !isRatecodeNew(stay(), block, loaded);
+                                   : !isOpen(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
+                                         !isRatecodeNew(stay(), block, serverStay);
     // One that is missing is asked for otherwise.
     if (code.isEmpty() || isTaken)
         return allowed();
-    const auto look = [=, this, asked = record](const QVariantList &offered) {
-        if (asked != record)
+    const auto look = [=, this, asked = recordNumber](const QVariantList &offered) {
+        if (asked != recordNumber)
             return;
         const auto isIt = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, isIt))
             return allowed();
         // Whoever has a card for it takes another one.
-        if (std::exchange(card.isFixed, false))
+        if (std::exchange(card.isRatecodeFixed, false))
             Q_EMIT changed();
-        Q_EMIT notOffered(code);
+        Q_EMIT ratecodeNotOffered(code);
     };
     listRatecodes({this, look}, {this, [](const Fault &) {}}); // which is told already
 }

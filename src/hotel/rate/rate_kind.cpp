@@ -27,7 +27,7 @@ const RateKind &RateKind::ofCategory(const QString &category)
     return of(LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category));
 }
 
-double companyOf(const FMasterDto &stay, const RateKind &kind)
+double payingCompanyId(const FMasterDto &stay, const RateKind &kind)
 {
     const auto &base = stay.masterBase;
     const auto first = [](std::initializer_list<Num> ids) {
@@ -36,7 +36,7 @@ double companyOf(const FMasterDto &stay, const RateKind &kind)
                 return id.toDouble();
         return 0.;
     };
-    switch (kind.profile) {
+    switch (kind.profileType) {
     case 'A':
         return first({base.agentId, base.companyId, base.sourceId});
     case 'C':

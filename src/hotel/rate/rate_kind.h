@@ -12,12 +12,12 @@ struct RateKind
     enum Price { PerNight, PerHour, Free };
 
     char flag;
-    char option; // ends the names of its default market and channel
+    char optionSuffix; // ends the names of its default market and channel
     Partner partner = Nobody;
     const char *caption = ""; // of the partner
-    char profile = 0;         // kind of company profiles: C company, A agent, S source
+    char profileType = 0;     // kind of company profiles: C company, A agent, S source
     Price price = PerNight;
-    const char *wider = ""; // kinds of profiles that the user may have searched as well
+    const char *additionalProfileTypes = ""; // kinds of profiles that the user may have searched as well
 
     static const RateKind &of(const QString &flag);
     // By the code of the category.
@@ -25,6 +25,6 @@ struct RateKind
 };
 
 // Which of a stay's three companies pays, by the kind of rate.
-double companyOf(const FMasterDto &stay, const RateKind &kind);
+double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
 // Writes it back; a stay has one of them.
 void setCompany(FMasterDto &stay, char profile, double id);

@@ -32,7 +32,7 @@ inline constexpr Remote<void(QString rmtype, Num rate, QString one, HotelIds)> u
 inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int,
                                                   Num, Num)>
     findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually 1 and no numbers
-inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", Asks};
+inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};
 inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{
     destination, "listPriceChart"};
 
@@ -47,7 +47,7 @@ inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRa
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
     destination, "listRatecodeAdjustUnAudit"};
-inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", Asks};
+inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
 // Logs and overviews
 inline constexpr Remote<QVariant(QString, Num, Num)> findCodeRatecodeRecentLog{destination,

@@ -15,7 +15,7 @@ QString pricedRmtype(const FMasterDto &stay)
     return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
 }
 
-RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
+RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -25,7 +25,7 @@ RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
         // A code that ends with the old year is sold until that day is closed.
         const auto night =
             std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
-        query.arr = momentAt(night, DateUtils::serverTime().time());
+        query.arr = dateTimeAt(night, DateUtils::serverTime().time());
         query.dateDayCount = nights < 0 ? 1 : nights;
     }
     query.rmtypes = pricedRmtype(stay);
@@ -39,7 +39,7 @@ RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
     return query;
 }
 
-RateQueryDto hourRateSearch(const FMasterDto &stay)
+RateQueryDto makeHourRateQuery(const FMasterDto &stay)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -65,7 +65,8 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
     return nights;
 }
 
-std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices)
+std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
+                                                         const QList<CodeRatecodeDetail> &prices)
 {
     const auto dearest = std::max_element(prices.begin(), prices.end(),
                                           [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });
@@ -74,7 +75,7 @@ std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const 
     return *dearest;
 }
 
-QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &today)
+QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today)
 {
     auto next = std::max(today, days.arr.date());
     for (const auto &night : nights) {

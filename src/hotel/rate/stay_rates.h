@@ -22,16 +22,17 @@ struct RatePartner
 
 // The question for the rate codes that a stay may have: of somebody in the house for the nights from today on, of a
 // reservation for all.
-RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner);
-RateQueryDto hourRateSearch(const FMasterDto &stay);
+RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner);
+RateQueryDto makeHourRateQuery(const FMasterDto &stay);
 
 // The nights that a later departure adds. Each costs what the rate code says of its day, or else the given rate.
 QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                            const QList<CodeRatecodeDetail> &prices = {});
 // The dearest night, for which one rate a night has to be allowed. What the guest pays now was allowed already.
-std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices);
+std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
+                                                         const QList<CodeRatecodeDetail> &prices);
 // A night without a price from today on, of those that are reserved at one or of those after the rate code's last;
 // invalid when there is none, or the hotel keeps no prices by night for the stay.
-QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &today);
+QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today);
 // What a night costs, or what a market activity changes in that.
 bool isRoomRate(const QVariant &night);

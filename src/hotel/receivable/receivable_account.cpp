@@ -6,7 +6,7 @@
 
 RECORDS(ArAccountDto, ArMaster, ArMasterGuest)
 
-ArAccountDto ArAccountDto::fresh()
+ArAccountDto ArAccountDto::createDefault()
 {
     ArAccountDto account;
     account.arr = DateUtils::bizDate;

@@ -37,14 +37,14 @@ struct ArAccountDto : Record
     bool isNew() const { return id.isEmpty(); }
     bool isStopped() const { return !isNew() && sta != u'I'; }
     bool isLinked() const { return !linkId.isEmpty() && linkId != u'0'; }
-    Money owed() const { return balance.toDouble(); }
+    Money amountOwed() const { return balance.toDouble(); }
     // Without a limit there is nothing beyond it.
-    static Money beyondLimit(Money owed, Money limit)
+    static Money amountOverLimit(Money owed, Money limit)
     {
         return limit > Money(0) ? std::max(Money(0), owed - limit) : Money(0);
     }
     // A new one holds for a year.
-    static ArAccountDto fresh();
+    static ArAccountDto createDefault();
 };
 
 // What is sent of it.

@@ -5,18 +5,18 @@
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/receivable/receivable_service.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/language_util.h"
 #include "local/options.h"
 
 namespace {
 
-const QObject *login() { return UserManager::whileLoggedIn(); }
+const QObject *login() { return UserManager::sessionContext(); }
 
-Underway orderOf(const char *subject, const QString &account, const char *text, const QString &name,
-                 const QDateTime &begun, const QVariant &what)
+PendingRequest makeRequest(const char *subject, const QString &account, const char *text, const QString &name,
+                           const QDateTime &begun, const QVariant &what)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = subject + account;
     order.key = name;
     order.begun = begun;
@@ -25,53 +25,56 @@ Underway orderOf(const char *subject, const QString &account, const char *text, 
     return order;
 }
 
-using Found = Reply<std::optional<Num>>;
+using Found = Callback<std::optional<Num>>;
 
-void listEntries(const Underway &sent, const Reply<QVariantList> &entries, const Reply<Fault> &failed)
+void listEntries(const PendingRequest &sent, const Callback<QVariantList> &entries, const Callback<Fault> &failed)
 {
     const auto entry = toRecord<ArAccount>(sent.what);
     const auto look = [=](const QList<ArAccount> &known) {
-        entries(rowsWith(known, [&](const ArAccount &other) {
+        entries(filterRows(known, [&](const ArAccount &other) {
             return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
         }));
     };
-    const Reply<> list{login(), [=] { ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed); }};
+    const Callback<> list{login(), [=] {
+                              ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed);
+                          }};
     if (!sent.onPhone)
         return list();
     // The phone may have paid before the hotel could post it.
     ArAccountFacade::getLastScan({}, entry.accnt.toDouble(), {login(), [list](const QVariant &) { list(); }},
-                                 sent.unlessNone(list, failed));
+                                 sent.ignoreFaultBeforeSend(list, failed));
 }
 
-void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
+void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
+                        const Callback<Fault> &failed)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", sqlText(u"b.name = ?", {sent.what}), accounts,
+    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", bindSqlValues(u"b.name = ?", {sent.what}), accounts,
                                             failed);
 }
 
 // Only the account itself says who opened it.
-void takeAccount(const Underway &, const QVariant &row, const Reply<std::optional<ArAccountDto>> &found,
-                 const Reply<Fault> &failed)
+void loadAccount(const PendingRequest &, const QVariant &row, const Callback<std::optional<ArAccountDto>> &found,
+                 const Callback<Fault> &failed)
 {
     const auto look = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
-    ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
+    ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), look}, failed);
 }
 
-const SendOnce<Num> anyEntry{.alike = listEntries};
-const LostKind lostEntries("receivable ", LostKind::Receivable, anyEntry);
+const SendOnce<Num> entryRequests{.fetchCandidates = listEntries};
+const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequests);
 
 } // namespace
 
-void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun, const Reply<Num> &opened,
-                             const Reply<Fault> &failed)
+void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime &begun, const Callback<Num> &opened,
+                                    const Callback<Fault> &failed)
 {
-    Underway order;
+    PendingRequest order;
     order.subject = "new receivable";
     order.key = account.name;
     order.begun = begun;
     order.text = account.name;
     order.what = account.name;
-    const auto send = [=](const Reply<ArAccountDto> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<ArAccountDto> &done, const Callback<Fault> &failed) {
         const auto name = [=](const QString &id) {
             auto made = account;
             made.id = id;
@@ -86,14 +89,16 @@ void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun
             ArAccountFacade::addSubPosting(id.toString(), "*");
         opened(id);
     };
-    SendOnce<ArAccountDto>{.request = order, .send = send, .alike = listNamesakes, .take = takeAccount}(
-        {login(), allow}, failed);
+    SendOnce<ArAccountDto>{.request = order,
+                           .send = send,
+                           .fetchCandidates = listAccountsByName,
+                           .matchCandidate = loadAccount}({login(), allow}, failed);
 }
 
-ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransaction &code, Money amount,
+ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransaction &code, Money amount,
                                      const QDateTime &begun)
 {
-    auto entry = ofThisHotel<ArAccount>();
+    auto entry = newHotelRecord<ArAccount>();
     entry.accnt = account;
     entry.taCode = code.code;
     entry.arrageCode = code.arrangeCode;
@@ -105,14 +110,14 @@ ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransacti
     return entry;
 }
 
-ArAccount ReceivableChanges::entryOf(const Account &payment)
+ArAccount ReceivableChanges::toEntry(const Account &payment)
 {
     CodeTransaction code;
     code.code = payment.taCode;
     code.arrangeCode = payment.arrangeCode;
     code.descript = payment.taDescript;
     code.descriptEn = payment.taDescriptEn;
-    auto entry = entryOf(payment.accnt.toString(), code, payment.pay, payment.genDate);
+    auto entry = toEntry(payment.accnt.toString(), code, payment.pay, payment.genDate);
     entry.taNo = payment.taNo;
     entry.taRemark = payment.taRemark;
     entry.rmno = payment.rmno;
@@ -120,46 +125,48 @@ ArAccount ReceivableChanges::entryOf(const Account &payment)
     return entry;
 }
 
-Account ReceivableChanges::lineOf(const ArAccount &entry)
+Account ReceivableChanges::toFolioLine(const ArAccount &entry)
 {
     auto line = toRecord<Account>(QVariant::fromValue(entry));
-    line.moduCode = Account::receivables;
+    line.moduCode = Account::receivableModule;
     line.accnt = entry.accnt.toDouble();
     line.arrangeCode = entry.arrageCode;
     line.pay = entry.paid();
     return line;
 }
 
-void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted,
-                             const Reply<Fault> &failed)
+void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
+                             const Callback<Fault> &failed)
 {
     const bool isPayment = entry.paid() != Money(0);
     const auto amount = (entry.paid() + entry.charged()).toString();
-    auto order = orderOf("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
+    auto order =
+        makeRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
-        order.text = Underway::textOf(entry.paid(), LanguageUtil::localName(entry.taDescript, entry.taDescriptEn));
+        order.text = PendingRequest::paymentText(entry.paid(),
+                                                 LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
     order.amount = amount;
     order.isCharge = !isPayment;
     order.onPhone = !phoneCode.isEmpty();
     order.key += u' ' + entry.taCode; // the same amount by another code is another entry
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         if (phoneCode.isEmpty())
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
                                                QString::number(UserManager::getCashier()), entry, done, failed);
         ArAccountFacade::saveScanAccountForAr(entry, phoneCode, UserManager::getHotelGroupId(),
-                                              UserManager::getHotelId(), ScanPayUtils::channelOf(entry.taCode), "", "",
-                                              "", "", done, failed);
+                                              UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
+                                              "", "", "", done, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .alike = listEntries}(posted, failed);
+    SendOnce<Num>{.request = order, .send = send, .fetchCandidates = listEntries}(posted, failed);
 }
 
-void ReceivableChanges::afterEarlier(Num account, const Reply<> &free, const Reply<Fault> &told)
+void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &told)
 {
-    anyEntry.before("receivable " + account.toString(), free, told);
+    entryRequests.ensureNonePending("receivable " + account.toString(), free, told);
 }
 
-void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Reply<> &done,
-                                 const Reply<Fault> &failed)
+void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
+                                 const Callback<Fault> &failed)
 {
     Money sum = 0;
     QVariantList sent;
@@ -169,31 +176,32 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
         sent << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto order = orderOf("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+    const auto order = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
+    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         ArAccountFacade::updateOutAmount(sent, done, failed);
     };
-    const auto list = [account](const Underway &, const Reply<QVariantList> &known, const Reply<Fault> &failed) {
+    const auto list = [account](const PendingRequest &, const Callback<QVariantList> &known,
+                                const Callback<Fault> &failed) {
         const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), name}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .alike = list}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = order, .send = send, .fetchCandidates = list}({login(), [done](Num) { done(); }}, failed);
 }
 
-void ReceivableChanges::takeBack(const QString &account, Num closeId, const QDateTime &begun, const Reply<> &done,
-                                 const Reply<Fault> &failed)
+void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &begun,
+                                        const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto number = closeId.toString();
-    const auto order = orderOf("write-off back ", account, "ar_write_off_back_of", number, begun, number);
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+    const auto order = makeRequest("write-off back ", account, "ar_write_off_back_of", number, begun, number);
+    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { done(closeId); }}, failed);
     };
-    const auto find = [=](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &failed) {
         const auto look = [=, number = sent.what.toString()](const QVariantList &known) {
-            const auto isIt = [&](const QVariant &one) { return plainText(value(one, "closeId")) == number; };
+            const auto isIt = [&](const QVariant &one) { return valueToText(value(one, "closeId")) == number; };
             found(std::ranges::any_of(known, isIt) ? std::nullopt : std::optional(closeId));
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), look}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .find = find}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = order, .send = send, .findOnServer = find}({login(), [done](Num) { done(); }}, failed);
 }

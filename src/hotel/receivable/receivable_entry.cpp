@@ -8,7 +8,7 @@ static Money amount(const QString &text) { return text.toDouble(); }
 
 Money ArAccount::charged() const { return amount(charge) + amount(charge0); }
 Money ArAccount::paid() const { return amount(pay) + amount(pay0); }
-Money ArAccount::owed() const { return charged() - paid() - amount(charge9) + amount(pay9); }
+Money ArAccount::openAmount() const { return charged() - paid() - amount(charge9) + amount(pay9); }
 
 void ArAccount::writeOff(Money part)
 {

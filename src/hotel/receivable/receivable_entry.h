@@ -26,7 +26,7 @@ struct ArAccount : OperationInfo
     Money charged() const;
     Money paid() const;
     // What isn't written off yet; below zero it can cover others.
-    Money owed() const;
+    Money openAmount() const;
     // Writes off as much, or gives it back.
     void writeOff(Money part);
 };

@@ -1,6 +1,6 @@
 #include "hotel/receivable/receivable_view.h"
 
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 
 #include "moc_receivable_view.cpp"
 
@@ -14,55 +14,55 @@ ReceivableTotals ReceivableTotals::of(const QList<ArAccount> &entries)
         sum.chargeWrittenOff += entry.charge9.toDouble();
         sum.pay += entry.paid();
         sum.payWrittenOff += entry.pay9.toDouble();
-        sum.owed += entry.owed();
+        sum.openAmount += entry.openAmount();
     }
     return sum;
 }
 
-QString ReceivableView::whyNotTransferred() const
+QString ReceivableView::transferError() const
 {
-    for (const auto &entry : chosen) {
+    for (const auto &entry : selectedEntries) {
         if (!entry.isAudited())
             return "unShenHe_select";
         if (ScanPayUtils::isScanPay(entry.taCode))
             return "ar_scan_stays";
     }
-    return chosen.isEmpty() ? "select_effect_account" : "";
+    return selectedEntries.isEmpty() ? "select_effect_account" : "";
 }
 
-QString ReceivableView::whyNotWrittenOff() const
+QString ReceivableView::writeOffError() const
 {
-    for (const auto &entry : asked())
+    for (const auto &entry : entriesToWriteOff())
         if (entry.auditTag == u'0' || entry.auditTag == u'2')
             return "is_hander_shenhe";
     return "";
 }
 
-bool ReceivableView::mayClose() const
+bool ReceivableView::canClose() const
 {
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
     const bool isSettled = account.balance.isEmpty() || (isNumber && balance == Money(0));
-    return isActive() && isSettled && isListed && entries.isEmpty();
+    return isActive() && isSettled && isLoaded && entries.isEmpty();
 }
 
 QList<ArAccount> ReceivableView::unaudited() const
 {
-    auto left = chosen;
+    auto left = selectedEntries;
     left.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
     return left;
 }
 
-QDate ReceivableView::owedSince() const
+QDate ReceivableView::oldestDebtDate() const
 {
     QDate first;
     for (const auto &entry : entries)
-        if (const auto day = entry.bizDate.date(); entry.owed() > Money(0) && (!first.isValid() || day < first))
+        if (const auto day = entry.bizDate.date(); entry.openAmount() > Money(0) && (!first.isValid() || day < first))
             first = day;
     return first;
 }
 
-QList<ArAccount> EntryFilter::of(const QList<ArAccount> &entries) const
+QList<ArAccount> EntryFilter::apply(const QList<ArAccount> &entries) const
 {
     if (!dateBegin.isValid() || !dateEnd.isValid())
         return {};

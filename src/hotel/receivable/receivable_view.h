@@ -6,7 +6,7 @@
 // What some entries come to, with the parts that are written off.
 struct ReceivableTotals
 {
-    Money charge = 0, chargeWrittenOff = 0, pay = 0, payWrittenOff = 0, owed = 0;
+    Money charge = 0, chargeWrittenOff = 0, pay = 0, payWrittenOff = 0, openAmount = 0;
 
     static ReceivableTotals of(const QList<ArAccount> &entries);
 };
@@ -16,21 +16,21 @@ struct ReceivableView
 {
     ArAccountDto account;
     QList<ArAccount> entries; // that are open, whatever is listed
-    QList<ArAccount> chosen;
-    bool openOnly = true;  // with all entries listed only some things can be done
-    bool isListed = false; // the hotel has answered
+    QList<ArAccount> selectedEntries;
+    bool onlyOpenEntries = true; // with all entries listed only some things can be done
+    bool isLoaded = false;       // the hotel has answered
 
     bool isActive() const { return !account.isNew() && !account.isStopped(); }
     // Why not, or nothing.
-    QString whyNotTransferred() const;
-    QString whyNotWrittenOff() const;
+    QString transferError() const;
+    QString writeOffError() const;
     // Nothing is owed, and no entry is open.
-    bool mayClose() const;
+    bool canClose() const;
     // Those to write off: the chosen ones, or all.
-    const QList<ArAccount> &asked() const { return chosen.isEmpty() ? entries : chosen; }
+    const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
     QList<ArAccount> unaudited() const;
     // The first day of which something is owed.
-    QDate owedSince() const;
+    QDate oldestDebtDate() const;
 };
 
 // Chooses entries: all days count from the first to the last one, and whatever else is given must be the same.
@@ -42,5 +42,5 @@ struct EntryFilter : Record
     FIELDS(QString, , user, cashier, rmno, guestName, taNo)
     FIELD(QString, mon) // charged or paid
 
-    QList<ArAccount> of(const QList<ArAccount> &entries) const;
+    QList<ArAccount> apply(const QList<ArAccount> &entries) const;
 };

@@ -1,43 +1,44 @@
 #include "hotel/receivable/write_off.h"
 
 // The oldest first, however they were listed.
-static QList<ArAccount> thoseOwed(QList<ArAccount> entries, bool byCompany)
+static QList<ArAccount> openEntries(QList<ArAccount> entries, bool byCompany)
 {
-    entries.removeIf(
-        [=](const ArAccount &entry) { return entry.owed() == Money(0) || (entry.owed() > Money(0)) != byCompany; });
+    entries.removeIf([=](const ArAccount &entry) {
+        return entry.openAmount() == Money(0) || (entry.openAmount() > Money(0)) != byCompany;
+    });
     std::ranges::stable_sort(entries, {}, &ArAccount::bizDate);
     return entries;
 }
 
 WriteOff::WriteOff(const QList<ArAccount> &entries)
-    : charges(thoseOwed(entries, true))
-    , payments(thoseOwed(entries, false))
+    : charges(openEntries(entries, true))
+    , payments(openEntries(entries, false))
     , used(payments.size())
-    , amounts(charges.size(), 0)
+    , coveredAmounts(charges.size(), 0)
 {}
 
-void WriteOff::use(int payment, bool isUsed)
+void WriteOff::setUsed(int payment, bool isUsed)
 {
     if (std::exchange(used[payment], isUsed) == isUsed)
         return;
-    sumGiven += isUsed ? -payments[payment].owed() : payments[payment].owed();
-    for (int charge = int(charges.size()) - 1; rest() < Money(0); --charge)
-        cover(charge, std::max(Money(0), amounts[charge] + rest()));
+    usedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
+    for (int charge = int(charges.size()) - 1; remaining() < Money(0); --charge)
+        cover(charge, std::max(Money(0), coveredAmounts[charge] + remaining()));
 }
 
 void WriteOff::cover(int charge, Money amount)
 {
-    sumCovered -= std::exchange(amounts[charge], 0);
-    amounts[charge] = std::max(Money(0), std::min({amount, charges[charge].owed(), rest()}));
-    sumCovered += amounts[charge];
+    coveredSum -= std::exchange(coveredAmounts[charge], 0);
+    coveredAmounts[charge] = std::max(Money(0), std::min({amount, charges[charge].openAmount(), remaining()}));
+    coveredSum += coveredAmounts[charge];
 }
 
 void WriteOff::coverOldest()
 {
     for (int charge = 0; charge < charges.size(); ++charge)
         cover(charge, 0);
-    for (int charge = 0; charge < charges.size() && rest() > Money(0); ++charge)
-        cover(charge, charges[charge].owed());
+    for (int charge = 0; charge < charges.size() && remaining() > Money(0); ++charge)
+        cover(charge, charges[charge].openAmount());
 }
 
 QList<ArApplyDetailDto> WriteOff::pairs() const
@@ -46,11 +47,11 @@ QList<ArApplyDetailDto> WriteOff::pairs() const
     int payment = 0;
     Money left = 0;
     for (int charge = 0; charge < charges.size(); ++charge)
-        for (auto open = amounts[charge]; open > Money(0);) {
+        for (auto open = coveredAmounts[charge]; open > Money(0);) {
             while (left == Money(0)) {
                 while (!used[payment])
                     ++payment;
-                left = -payments[payment++].owed();
+                left = -payments[payment++].openAmount();
             }
             const auto part = std::min(open, left);
             ArApplyDetailDto pair;

@@ -13,21 +13,21 @@ public:
     const QList<ArAccount> charges, payments; // in the order in which they are covered
 
     // One that is given up leaves the last charges uncovered.
-    void use(int payment, bool used);
+    void setUsed(int payment, bool used);
     bool isUsed(int payment) const { return used[payment]; }
     // As much as there is left of the payments, at most.
     void cover(int charge, Money amount);
-    Money covered(int charge) const { return amounts[charge]; }
+    Money covered(int charge) const { return coveredAmounts[charge]; }
     void coverOldest();
 
-    Money given() const { return sumGiven; } // by the payments in use
-    Money covered() const { return sumCovered; }
-    Money rest() const { return given() - covered(); }
+    Money usedPaymentTotal() const { return usedPaymentSum; } // by the payments in use
+    Money covered() const { return coveredSum; }
+    Money remaining() const { return usedPaymentTotal() - covered(); }
     // A charge with the payment that covers it, each with its part; the oldest payment first.
     QList<ArApplyDetailDto> pairs() const;
 
 private:
     QList<bool> used;
-    QList<Money> amounts;
-    Money sumGiven = 0, sumCovered = 0;
+    QList<Money> coveredAmounts;
+    Money usedPaymentSum = 0, coveredSum = 0;
 };

@@ -126,7 +126,7 @@ std::optional<ReportParams> getParameters(const QString &design)
     return parameters;
 }
 
-std::optional<Prompt> promptOf(const ReportCenter &report)
+std::optional<Prompt> parameterPrompt(const ReportCenter &report)
 {
     const bool isScript = isSimpleScript(report.repDefine);
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
@@ -148,7 +148,7 @@ QString definitionFile(const ReportCenter &report)
     QXmlStreamWriter xml(&text);
     xml.writeStartElement(QLatin1String("report"));
     for (const auto *field : fileFields)
-        xml.writeAttribute(QLatin1String(field), plainText(value(QVariant::fromValue(report), field)));
+        xml.writeAttribute(QLatin1String(field), valueToText(value(QVariant::fromValue(report), field)));
     xml.writeTextElement(QLatin1String("reportBody"), report.repDefine);
     xml.writeEndElement();
     return text;
@@ -159,7 +159,7 @@ std::optional<ReportCenter> readDefinitionFile(const QByteArray &file)
     QXmlStreamReader xml(file);
     if (!xml.readNextStartElement())
         return {};
-    auto report = QVariant::fromValue(ofThisHotel<ReportCenter>());
+    auto report = QVariant::fromValue(newHotelRecord<ReportCenter>());
     for (const auto *field : fileFields)
         if (!QByteArrayView(field).endsWith("Datetime"))
             setValue(report, field, xml.attributes().value(QLatin1String(field)).toString());

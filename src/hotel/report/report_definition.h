@@ -36,7 +36,7 @@ struct Prompt
     QString dialog; // by its class name
 };
 // What to ask before the report runs; no parameters where nothing is. Nothing for a definition that can't be read.
-std::optional<Prompt> promptOf(const ReportCenter &report);
+std::optional<Prompt> parameterPrompt(const ReportCenter &report);
 
 // A definition as a file of its own, and back. Nothing for a file that is no XML.
 QString definitionFile(const ReportCenter &report);

@@ -55,7 +55,7 @@ void writeItem(QXmlStreamWriter &xml, const PageItem &item)
 
 } // namespace
 
-std::optional<ReportPages> ReportPages::read(const QString &text)
+std::optional<ReportPages> ReportPages::fromXml(const QString &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement() || xml.name() != QLatin1String("report"))
@@ -83,7 +83,7 @@ std::optional<ReportPages> ReportPages::read(const QString &text)
     return report;
 }
 
-QString ReportPages::write() const
+QString ReportPages::toXml() const
 {
     QString text;
     QXmlStreamWriter xml(&text);
@@ -106,14 +106,14 @@ QString ReportPages::write() const
     return text;
 }
 
-std::optional<ReportPages::Window> ReportPages::missing(int page) const
+std::optional<ReportPages::PageRange> ReportPages::pagesToFetch(int page) const
 {
     if (pages.contains(page) || page < 0 || page >= pageCount)
         return {};
-    return Window{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
+    return PageRange{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
 }
 
-void ReportPages::add(const ReportPages &more)
+void ReportPages::merge(const ReportPages &more)
 {
     auto all = pages;
     all.insert(more.pages);

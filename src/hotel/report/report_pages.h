@@ -37,15 +37,15 @@ struct ReportPages
     QMap<int, PageItems> pages{};
 
     // Nothing for a text that holds no report.
-    static std::optional<ReportPages> read(const QString &xml);
-    QString write() const;
+    static std::optional<ReportPages> fromXml(const QString &xml);
+    QString toXml() const;
 
-    struct Window
+    struct PageRange
     {
         int first, last; // nothing as the last one: all that follow
-        bool operator==(const Window &) const = default;
+        bool operator==(const PageRange &) const = default;
     };
     // What to ask for, to show a page: itself with its neighbours, or nothing when it is here or isn't there.
-    std::optional<Window> missing(int page) const;
-    void add(const ReportPages &more);
+    std::optional<PageRange> pagesToFetch(int page) const;
+    void merge(const ReportPages &more);
 };

@@ -14,7 +14,7 @@ inline constexpr Remote<std::optional<ReportCenter>(Num entry)> getReportCenterB
     destination, "getReportCenterByMyReportId"},
     getReportCenterByReportAuditId{destination, "getReportCenterByReportAuditId"},
     getReportCenterByExpressReportId{destination, "getReportCenterByExpressReportId"};
-inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData", Asks};
+inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData", ReadOnly};
 // A ReportCenter, ReportMy or ReportAudit; to delete one its id is enough. "*" deletes it at all hotels of the group.
 inline constexpr Remote<void(QVariant record)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};
@@ -26,7 +26,7 @@ inline constexpr Remote<ROResult(HotelIds, QString code, TextOrNull list, TextOr
 // "PDF", "EXCEL" or "WORD"
 inline constexpr Remote<ROResult(HotelIds, QString format, QString code, TextOrNull list, TextOrNull condition,
                                  QVariant parameters)>
-    exportToFileByHotelId{destination, "exportToFileByHotelId", Asks};
+    exportToFileByHotelId{destination, "exportToFileByHotelId", ReadOnly};
 } // namespace ReportFacadeService
 
 namespace FReportFacadeService {

@@ -5,20 +5,21 @@
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 
-void ShiftReports::load(const Reply<QVariantList> &reports)
+void ShiftReports::load(const Callback<QVariantList> &reports)
 {
     const auto group = UserManager::getHotelGroupId().toDouble(), hotel = UserManager::getHotelId().toDouble();
     FCommonFacadeService::listBySql(
-        sqlText(u"SELECT a.id,a.print_num num,b.code,b.descript,b.descript_en descriptEn,b.remark,a.category_code FROM "
-                u"report_express_define a,report_center b WHERE a.category_code IN "
-                u"('EXP_DAY','EXP_AR','EXP_RM','EXP_CARD') AND a.hotel_group_id = ? AND a.hotel_id = ? AND "
-                u"b.hotel_group_id = ? AND b.hotel_id = ? AND a.report_code = b.code AND a.is_halt = 'F' AND b.is_halt "
-                u"= 'F'",
-                {group, hotel, group, hotel}),
-        {UserManager::whileLoggedIn(), [reports](const QVariantList &rows) { reports(inOrder(rows)); }});
+        bindSqlValues(
+            u"SELECT a.id,a.print_num num,b.code,b.descript,b.descript_en descriptEn,b.remark,a.category_code FROM "
+            u"report_express_define a,report_center b WHERE a.category_code IN "
+            u"('EXP_DAY','EXP_AR','EXP_RM','EXP_CARD') AND a.hotel_group_id = ? AND a.hotel_id = ? AND "
+            u"b.hotel_group_id = ? AND b.hotel_id = ? AND a.report_code = b.code AND a.is_halt = 'F' AND b.is_halt "
+            u"= 'F'",
+            {group, hotel, group, hotel}),
+        {UserManager::sessionContext(), [reports](const QVariantList &rows) { reports(sortByCategory(rows)); }});
 }
 
-QVariantList ShiftReports::inOrder(const QVariantList &rows)
+QVariantList ShiftReports::sortByCategory(const QVariantList &rows)
 {
     QVariantList ordered;
     for (const auto *category : {"EXP_DAY", "EXP_AR", "EXP_RM", "EXP_CARD"})

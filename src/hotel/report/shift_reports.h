@@ -1,14 +1,14 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariant>
 
 // The reports that a shift hands over, each with how often it is printed.
 namespace ShiftReports {
 
-void load(const Reply<QVariantList> &reports);
+void load(const Callback<QVariantList> &reports);
 // By what they are about: the day, receivables, rooms, cards.
-QVariantList inOrder(const QVariantList &rows);
+QVariantList sortByCategory(const QVariantList &rows);
 
 } // namespace ShiftReports

@@ -11,16 +11,16 @@
 
 namespace {
 
-int mostOf(QLatin1String item, int usual)
+int maximumOption(QLatin1String item, int usual)
 {
-    const int most = int(option("reserve", item).toDouble());
+    const int most = int(optionValue("reserve", item).toDouble());
     return most < 1 ? usual : most;
 }
 
-StayTime daysOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
+StayTime stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
 // As the hotel has it.
-const RsvSrc *takenAs(const RsvSrc &block, const FMasterDto &loaded)
+const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
 {
     for (const auto &known : loaded.rsvSrcList)
         if (!block.isNew() && known.id == block.id)
@@ -28,7 +28,7 @@ const RsvSrc *takenAs(const RsvSrc &block, const FMasterDto &loaded)
     return nullptr;
 }
 
-bool lacksReason(const RsvSrc &block, const RsvSrc *taken)
+bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *taken)
 {
     const bool isTaken = taken && taken->dscReason.isEmpty() && taken->realRate == block.realRate &&
                          taken->ratecode == block.ratecode && taken->rmtype == block.rmtype;
@@ -37,10 +37,10 @@ bool lacksReason(const RsvSrc &block, const RsvSrc *taken)
 
 } // namespace
 
-int mostNights(const RsvSrc &block, const FMasterDto &loaded)
+int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
-    const auto *taken = takenAs(block, loaded);
-    return qMax(mostOf(StaticConst::MAX_LIVEDAY_ITEM, 90), taken ? daysOf(*taken).nights() : 0);
+    const auto *taken = findSavedBlock(block, loaded);
+    return qMax(maximumOption(StaticConst::MAX_LIVEDAY_ITEM, 90), taken ? stayPeriodOf(*taken).nights() : 0);
 }
 
 bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -60,9 +60,9 @@ bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &l
     });
 }
 
-int mostRooms() { return mostOf(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
+int maxRooms() { return maximumOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
-bool takesRoom(const QString &sta)
+bool occupiesRoom(const QString &sta)
 {
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
@@ -71,7 +71,7 @@ int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
     for (const auto &line : reservation.masterLinkList)
-        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && takesRoom(line.masterBase.sta))
+        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && occupiesRoom(line.masterBase.sta))
             // Who has a name and no number yet has a room all the same.
             rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
                                                         : line.masterBase.rmno);
@@ -83,7 +83,7 @@ bool isOpen(const FMasterDto &reservation, const RsvSrc &block)
     return block.isNew() || (block.rmnum != 0 && arrangedRooms(reservation, block) == 0);
 }
 
-RsvSrc nextBlock(const RsvSrc &block)
+RsvSrc copyAsNewBlock(const RsvSrc &block)
 {
     RsvSrc next = block;
     const RsvSrc fresh;
@@ -98,7 +98,7 @@ RsvSrc nextBlock(const RsvSrc &block)
     return next;
 }
 
-void takePrices(FMasterDto &reservation, const FMasterDto &other)
+void copyPrices(FMasterDto &reservation, const FMasterDto &other)
 {
     for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), other.rsvSrcList.size()); ++i) {
         auto &block = reservation.rsvSrcList[i];
@@ -108,7 +108,7 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other)
     }
 }
 
-StayTime daysOf(const FMasterDto &reservation)
+StayTime stayPeriodOf(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) { return block.rmnum > 0 || arrangedRooms(reservation, block) > 0; };
     const bool isEmpty = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
@@ -124,7 +124,7 @@ StayTime daysOf(const FMasterDto &reservation)
     return days;
 }
 
-int allRooms(const FMasterDto &reservation)
+int totalRoomCount(const FMasterDto &reservation)
 {
     int rooms = 0;
     for (const auto &block : reservation.rsvSrcList)
@@ -132,27 +132,27 @@ int allRooms(const FMasterDto &reservation)
     return rooms;
 }
 
-bool hasRooms(const FMasterDto &reservation)
+bool hasActiveRooms(const FMasterDto &reservation)
 {
     const auto &[blocks, lines] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
     return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
-           std::ranges::any_of(lines, [](const FMasterDto &line) { return takesRoom(line.masterBase.sta); });
+           std::ranges::any_of(lines, [](const FMasterDto &line) { return occupiesRoom(line.masterBase.sta); });
 }
 
-bool hasOwnHour(const RsvSrc &block, const FMasterDto &reservation)
+bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
 {
     return block.rsvArrDate.time() != reservation.masterBase.arr.time();
 }
 
-void comeAt(FMasterDto &reservation, QTime hour)
+void setArrivalTime(FMasterDto &reservation, QTime hour)
 {
     for (auto &block : reservation.rsvSrcList)
-        if (!hasOwnHour(block, reservation))
-            block.rsvArrDate = momentAt(block.rsvArrDate.date(), hour);
-    reservation.masterBase.arr = momentAt(reservation.masterBase.arr.date(), hour);
+        if (!hasOwnArrivalTime(block, reservation))
+            block.rsvArrDate = dateTimeAt(block.rsvArrDate.date(), hour);
+    reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), hour);
 }
 
-void arriveAt(MasterBase &base, const QDateTime &arrival)
+void moveArrival(MasterBase &base, const QDateTime &arrival)
 {
     auto &until = base.cutoffDate;
     const auto heldFor = base.arr.secsTo(until);
@@ -163,18 +163,18 @@ void arriveAt(MasterBase &base, const QDateTime &arrival)
     base.arr = arrival;
 }
 
-QDateTime heldUntil(const QDateTime &arrival, QTime hour)
+QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
 {
-    return momentAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour);
+    return dateTimeAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour);
 }
 
-QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
+QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
     const auto hour = arrival.toString("HH:mm");
     const auto isSo = [&](const QDateTime &taken) { return taken.toString("HH:mm") == hour; };
     const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
                                              std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
-    const bool isUsual = arrival.time() == MivoUtil::arrivalTime(); // nobody has typed it
+    const bool isUsual = arrival.time() == MivoUtil::defaultArrivalTime(); // nobody has typed it
     // An hour that is over means the night to come. Once the evening before is closed, nobody can be booked for it.
     const bool isToCome = arrival > DateUtils::serverTime();
     const bool isNext = isToCome && arrival.date() == DateUtils::bizDate.value().date();
@@ -184,7 +184,7 @@ QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
                : QString();
 }
 
-void keepDays(RsvSrc &block)
+void syncBlockDates(RsvSrc &block)
 {
     for (const auto &[day, moment] :
          {std::pair(&block.arrDate, block.rsvArrDate), std::pair(&block.depDate, block.rsvDepDate)})
@@ -192,19 +192,19 @@ void keepDays(RsvSrc &block)
             *day = moment.date().startOfDay();
 }
 
-void sumBlocks(FMasterDto &reservation)
+void updateTotalsFromBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
-    const auto [arr, dep] = daysOf(reservation);
+    const auto [arr, dep] = stayPeriodOf(reservation);
     // The guest may come at another hour than the rooms are kept from.
     if (arr.isValid() && arr.date() != base.arr.date())
-        arriveAt(base, momentAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
+        moveArrival(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
-    base.rmnum = allRooms(reservation);
+    base.rmnum = totalRoomCount(reservation);
 }
 
-BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &loaded)
+BlockError validateBlock(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto &base = reservation.masterBase;
     const auto &block = reservation.rsvSrcList[index];
@@ -212,15 +212,16 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
-    const auto *taken = takenAs(block, loaded);
+    const auto *taken = findSavedBlock(block, loaded);
     const bool isTaken = taken && taken->rsvArrDate.date() == arrival && taken->rsvDepDate.date() == departure;
-    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip(daysOf(block), mostNights(block, loaded)),
-               atNight = nightSlip(block.rsvArrDate, loaded),
-               longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
+    const auto slip = arrivalDateError(arrival),
+               lateSlip = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
+               atNight = nightArrivalError(block.rsvArrDate, loaded),
+               longSlip = rate.flag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool wrong;
-        BlockFault fault;
+        BlockError fault;
     } checks[] = {
         {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
@@ -234,15 +235,16 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
-        {rate.partner == RateKind::Company && companyOf(reservation, rate) <= 0,
-         {"company", rate.profile == 'A'   ? "group_not_null"
-                     : rate.profile == 'C' ? "treaty_cmp_not_null"
-                                           : "zhongjie_not_null"}},
+        {rate.partner == RateKind::Company && payingCompanyId(reservation, rate) <= 0,
+         {"company", rate.profileType == 'A'   ? "group_not_null"
+                     : rate.profileType == 'C' ? "treaty_cmp_not_null"
+                                               : "zhongjie_not_null"}},
         {rate.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
         {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rate.price != RateKind::Free && lacksReason(block, taken), {"dscReason", "houseprice_modify_choice_reason"}},
+        {rate.price != RateKind::Free && lacksDiscountReason(block, taken),
+         {"dscReason", "houseprice_modify_choice_reason"}},
         {!atNight.isEmpty(), {"arrTime", atNight}},
     };
     for (const auto &check : checks)
@@ -251,7 +253,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
     return {};
 }
 
-FMasterDto asStay(const FMasterDto &reservation, int index)
+FMasterDto blockAsStay(const FMasterDto &reservation, int index)
 {
     FMasterDto stay = reservation;
     if (index < 0 || index >= reservation.rsvSrcList.size())
@@ -271,7 +273,7 @@ FMasterDto asStay(const FMasterDto &reservation, int index)
 
 FMasterDto roomOf(const FMasterDto &reservation, int index)
 {
-    auto room = asStay(reservation, index).cloneEx();
+    auto room = blockAsStay(reservation, index).cloneEx();
     room.rsvSrcList.clear();
     room.masterLinkList.clear();
     auto &base = room.masterBase;

@@ -2,12 +2,12 @@
 
 #include "hotel/reservation/blocks.h"
 
-FMasterDto asItComes(const FMasterDto &reservation)
+FMasterDto withSingleRoomData(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
     QList<const FMasterDto *> rooms;
     for (const auto &line : reservation.masterLinkList)
-        if (const auto &own = line.masterBase.sta; takesRoom(sta) ? takesRoom(own) : own == sta) // went with it
+        if (const auto &own = line.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(own) : own == sta) // went with it
             rooms << &line;
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
@@ -29,7 +29,7 @@ FMasterDto asItComes(const FMasterDto &reservation)
     return single;
 }
 
-QVariantMap confirmation(const FMasterDto &reservation)
+QVariantMap confirmationBillData(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &guest = reservation.masterGuest;
@@ -48,7 +48,7 @@ QVariantMap confirmation(const FMasterDto &reservation)
             {"REMARK", base.remark}};
 }
 
-QVariantMap groupBill(const FMasterDto &reservation)
+QVariantMap groupBillData(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     return {{"BEGIN_DATE", base.arr},

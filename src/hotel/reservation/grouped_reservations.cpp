@@ -85,7 +85,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
     return groups;
 }
 
-QVariantList inState(const QVariantList &groups, const QString &group, const QString &room)
+QVariantList filterByStatus(const QVariantList &groups, const QString &group, const QString &room)
 {
     QVariantList shown;
     for (const auto &one : groups) {

@@ -9,6 +9,6 @@ namespace MivoUtil {
 QVariantList setDetailGrid(const QVariantList &rows);
 
 // Those groups that have come so far, and of their rooms those that have; an empty state stands for all.
-QVariantList inState(const QVariantList &groups, const QString &group, const QString &room);
+QVariantList filterByStatus(const QVariantList &groups, const QString &group, const QString &room);
 
 } // namespace MivoUtil

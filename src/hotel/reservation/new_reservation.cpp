@@ -15,7 +15,7 @@
 
 namespace {
 
-QString categoryOf(const QString &flag)
+QString rateCategoryCode(const QString &flag)
 {
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
     return category ? category->code : QString();
@@ -28,7 +28,7 @@ void take(QString &field, const QString &code)
 }
 
 // The rooms of the room board, a block for each type.
-void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
+void addChosenRooms(FMasterDto &reservation, const RsvSrc &usual)
 {
     auto &base = reservation.masterBase;
     const auto &chosen = reservation.value;
@@ -36,10 +36,10 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
     QString category, ratecode, market;
     if (const auto member = value(chosen, "vipDto"); member.isValid()) {
         const auto found = toRecord<VipGuestInfoDto>(member);
-        category = categoryOf(StaticConst::CODE_HYJ);
-        ratecode = found.rateCode.isEmpty() ? option("ratecode", "MVC") : found.rateCode;
+        category = rateCategoryCode(StaticConst::CODE_HYJ);
+        ratecode = found.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : found.rateCode;
         take(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
-        reserveFor(reservation, found);
+        setBookingMember(reservation, found);
         reservation.masterGuest.name2 = found.name;
         base.setCard(found.cardNo, found.innerCardNo.toDouble());
         take(base.salesman, found.salesman);
@@ -50,7 +50,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         take(base.src, text(company, "src"));
         take(base.salesman, text(company, "salesman"));
         take(base.cmscode, text(company, "cmscode"));
-        const char profile = RateKind::ofCategory(category).profile;
+        const char profile = RateKind::ofCategory(category).profileType;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
     }
@@ -75,15 +75,15 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         StayTime days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(chosen, "days").toInt()));
         block.rsvDepDate = days.dep;
-        keepDays(block);
+        syncBlockDates(block);
         reservation.rsvSrcList.append(block);
     }
-    sumBlocks(reservation);
+    updateTotalsFromBlocks(reservation);
 }
 
 } // namespace
 
-void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber)
+void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber)
 {
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
@@ -107,7 +107,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool longStay = !onOnePage && isOn("walkin", "room_long");
+    const bool longStay = !onOnePage && isOptionOn("walkin", "room_long");
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;
@@ -130,19 +130,19 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         {base.ratecodeCategory, "walkin", "rate_code_category"},
     };
     for (const auto &[field, catalog, item] : usual)
-        take(field, option(catalog, item));
-    guest.name = guest.name2 = onOnePage ? QString() : option("walkin", "default_name");
+        take(field, optionValue(catalog, item));
+    guest.name = guest.name2 = onOnePage ? QString() : optionValue("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
-        take(base.rsvType, option("reserve", "resrv_type"));
+        take(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        take(base.ratecodeCategory, categoryOf(StaticConst::CODE_LBJ));
+        take(base.ratecodeCategory, rateCategoryCode(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
-    base.arr = momentAt(first, MivoUtil::arrivalTime());
-    base.dep = momentAt(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
-    base.cutoffDate = heldUntil(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
+    base.arr = dateTimeAt(first, MivoUtil::defaultArrivalTime());
+    base.dep = dateTimeAt(first.addDays(longStay ? 30 : 1), MivoUtil::defaultDepartureTime({onOnePage ? 12 : 14, 0}));
+    base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;
     block.hotelGroupId = hotel.group;
@@ -152,10 +152,10 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     block.ratecodeCategory = base.ratecodeCategory;
     block.rsvArrDate = base.arr;
     block.rsvDepDate = base.dep;
-    keepDays(block);
+    syncBlockDates(block);
     block.rmnum = 1;
     if (value(reservation.value, "rmtypeMap").isValid())
-        takeRooms(reservation, block);
+        addChosenRooms(reservation, block);
     else
         reservation.rsvSrcList = {block};
 }

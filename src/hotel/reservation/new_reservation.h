@@ -10,4 +10,4 @@ FMasterDto newReservation(bool onOnePage);
 
 // The holder of a member card books, and comes, in place of one with another number. What the card brings is the
 // pricing's.
-void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});
+void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});

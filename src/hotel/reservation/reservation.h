@@ -31,7 +31,7 @@ struct RsvSrc : OperationInfo
     FIELD(Num, oldRate) // before it was changed by hand
     FIELD(QString, sta, "R")
 
-    StayLength length; // not for the hotel
+    ChosenStayLength length; // not for the hotel
 };
 
 // The rate of one night.

@@ -2,12 +2,12 @@
 
 #include "hotel/reservation/blocks.h"
 
-bool isAlike(const ResrvListDto &a, const ResrvListDto &b)
+bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
 {
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-QList<ResrvListDto> ChosenRooms::in(QLatin1String sta) const
+QList<ResrvListDto> ChosenRooms::withStatus(QLatin1String sta) const
 {
     QList<ResrvListDto> found;
     for (const auto &room : rooms)
@@ -18,36 +18,37 @@ QList<ResrvListDto> ChosenRooms::in(QLatin1String sta) const
 
 bool ChosenRooms::hasUnarranged() const
 {
-    const auto reserved = in(StaySta::RESERVED);
+    const auto reserved = withStatus(StaySta::RESERVED);
     return std::any_of(reserved.begin(), reserved.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
 }
 
-QList<ResrvListDto> ChosenRooms::numbered() const
+QList<ResrvListDto> ChosenRooms::withChosenNumbers() const
 {
-    auto reserved = in(StaySta::RESERVED);
+    auto reserved = withStatus(StaySta::RESERVED);
     // The numbers are free for the first one's type and days.
-    reserved.removeIf([first = reserved.value(0)](const ResrvListDto &room) { return !isAlike(room, first); });
+    reserved.removeIf(
+        [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
     if (reserved.size() > 1)
         reserved.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     reserved = reserved.mid(0, numbers.size());
     for (qsizetype i = 0; i < reserved.size(); ++i)
         reserved[i].rmno = numbers[i];
-    return asSent(reserved);
+    return toServerFormat(reserved);
 }
 
 QList<ResrvListDto> ChosenRooms::withoutNumbers() const
 {
-    auto reserved = in(StaySta::RESERVED);
+    auto reserved = withStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (auto &room : reserved)
         room.rmno = "";
     return reserved;
 }
 
-std::optional<FMasterDto> ChosenRooms::withoutUnnamed() const
+std::optional<FMasterDto> ChosenRooms::reservationWithoutUnarranged() const
 {
     std::optional<FMasterDto> left;
-    for (const auto &room : in(StaySta::RESERVED))
+    for (const auto &room : withStatus(StaySta::RESERVED))
         for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
@@ -56,25 +57,25 @@ std::optional<FMasterDto> ChosenRooms::withoutUnnamed() const
             left->rsvSrcList[i].rmnum = qMax(0, left->rsvSrcList[i].rmnum - 1);
         }
     if (left)
-        sumBlocks(*left);
+        updateTotalsFromBlocks(*left);
     return left;
 }
 
 QList<ResrvListDto> ChosenRooms::arranged() const
 {
-    auto found = in(StaySta::RESERVED);
+    auto found = withStatus(StaySta::RESERVED);
     found.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
     return found;
 }
 
-QList<ResrvListDto> ChosenRooms::ready() const
+QList<ResrvListDto> ChosenRooms::readyForCheckIn() const
 {
     auto found = arranged();
     found.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
     return found;
 }
 
-void numberRows(QList<ResrvListDto> &rooms)
+void assignTemporaryIds(QList<ResrvListDto> &rooms)
 {
     // Who was chosen and is gone leaves the choice to nobody else: then there are fewer.
     double next = -1e6 * double(rooms.size());
@@ -85,7 +86,7 @@ void numberRows(QList<ResrvListDto> &rooms)
     }
 }
 
-QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
+QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms)
 {
     for (auto &room : rooms)
         if (room.id < 0)
@@ -93,7 +94,7 @@ QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
     return rooms;
 }
 
-QStringList bookersOf(const QList<ResrvListDto> &rooms, const QString &booker)
+QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker)
 {
     QSet<std::pair<QString, QString>> named;
     QStringList bookers;
@@ -112,7 +113,7 @@ RoomCount countRooms(const QList<ResrvListDto> &rooms)
 {
     RoomCount count;
     for (const auto &room : rooms)
-        if (takesRoom(room.sta)) {
+        if (occupiesRoom(room.sta)) {
             ++count.all;
             count.arranged += !room.rmno.isEmpty();
         }

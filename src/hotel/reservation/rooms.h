@@ -14,34 +14,34 @@ struct ChosenRooms
     QStringList numbers; // of the free rooms
     bool isChanged = false;
     bool history = false;
-    bool isAll = false; // the reservation has no others, and all of these are still to come
-    int gone = 0;       // of all its rooms
+    bool isWholeReservation = false; // the reservation has no others, and all of these are still to come
+    int cancelledCount = 0;          // of all its rooms
 
-    QStringList names() const { return {reservation->called()}; }
-    QList<ResrvListDto> in(QLatin1String sta) const;
+    QStringList names() const { return {reservation->displayName()}; }
+    QList<ResrvListDto> withStatus(QLatin1String sta) const;
     bool hasUnarranged() const;
     // With the chosen numbers, in their order; one alone may get another number. They aren't for rooms of another type
     // or other days than the first one.
-    QList<ResrvListDto> numbered() const;
+    QList<ResrvListDto> withChosenNumbers() const;
     QList<ResrvListDto> withoutNumbers() const;
     // The reservation without those that are only a count of their block; nothing when there are none.
-    std::optional<FMasterDto> withoutUnnamed() const;
+    std::optional<FMasterDto> reservationWithoutUnarranged() const;
     // Whose room has its number.
     QList<ResrvListDto> arranged() const;
     // Of those who can come in now.
-    QList<ResrvListDto> ready() const;
+    QList<ResrvListDto> readyForCheckIn() const;
 };
 
 // The same rooms are free for both.
-bool isAlike(const ResrvListDto &a, const ResrvListDto &b);
+bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b);
 
 // Tells rows without an id apart, for a list that selects them; and back again.
-void numberRows(QList<ResrvListDto> &rooms);
-QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);
+void assignTemporaryIds(QList<ResrvListDto> &rooms);
+QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms);
 
 // Who is named for several rooms of a reservation has booked them, and lives in one of them at most. Those that have no
 // guest yet are the booker's, too.
-QStringList bookersOf(const QList<ResrvListDto> &rooms, const QString &booker = {});
+QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
 // Without those that were cancelled.
 struct RoomCount

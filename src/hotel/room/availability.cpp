@@ -3,7 +3,7 @@
 #include "base/record.h"
 #include "base/text/language.h"
 
-QVariantList Availability::lines(const QVariantList &answer, const QDate &start)
+QVariantList Availability::buildRows(const QVariantList &answer, const QDate &start)
 {
     static constexpr std::pair<const char *, const char *> parts[] = {{"free", nullptr},
                                                                       {"total", "availability_total"},
@@ -13,14 +13,14 @@ QVariantList Availability::lines(const QVariantList &answer, const QDate &start)
     struct Line
     {
         QVariant type{};
-        int counts[std::size(parts)][days] = {};
+        int counts[std::size(parts)][dayCount] = {};
     };
     QStringList order;
     QHash<QString, Line> lines;
     Line house;
     for (const auto &row : answer) {
         const auto day = start.daysTo(value(row, "date").toDate());
-        if (day < 0 || day >= days)
+        if (day < 0 || day >= dayCount)
             continue;
         const auto code = value(row, "rmtype").toString();
         if (!lines.contains(code))
@@ -35,7 +35,7 @@ QVariantList Availability::lines(const QVariantList &answer, const QDate &start)
     }
     const auto asRow = [](const Line &line, size_t part, const QString &id) {
         QVariantMap row{{"id", id}};
-        for (int day = 0; day < days; ++day)
+        for (int day = 0; day < dayCount; ++day)
             row.insert("day" + QString::number(day), line.counts[part][day]);
         return row;
     };
@@ -63,7 +63,7 @@ QVariantList Availability::lines(const QVariantList &answer, const QDate &start)
     return rows;
 }
 
-QDate Availability::paged(const QDate &start, int weeks, const QDate &today)
+QDate Availability::shiftWeeks(const QDate &start, int weeks, const QDate &today)
 {
     return std::max(start.addDays(7 * weeks), today);
 }

@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_time.h"
 #include "local/options.h"
 
-FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
+FMasterDto QuickStays::newStay(const QString &guestKind, bool byHour)
 {
     FMasterDto sale;
     MivoUtil::resetDefaultReserveValues(sale, guestKind);
@@ -24,28 +24,28 @@ FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
         base.ratecodeCategory = category->code;
     if (const auto market = MivoUtil::getDefaultMarket(StaticConst::CODE_ZDF); !market.isEmpty())
         base.market = market;
-    base.ratecode = option("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
+    base.ratecode = optionValue("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
     return sale;
 }
 
-QString QuickStays::idFault(const FMasterDto &sale, qsizetype rooms)
+QString QuickStays::duplicateIdError(const FMasterDto &sale, qsizetype rooms)
 {
     const auto &guest = sale.masterGuest;
-    const bool isTwice = rooms > 1 && !guest.idNo.isEmpty() && guest.idCode == option("profile", "cn_id_code") &&
-                         option("walkin", "allow_same_idno_f") == u"F";
+    const bool isTwice = rooms > 1 && !guest.idNo.isEmpty() && guest.idCode == optionValue("profile", "cn_id_code") &&
+                         optionValue("walkin", "allow_same_idno_f") == u"F";
     return isTwice ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
-QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<Room> &rooms,
-                                       const QHash<QString, Rate> &rates)
+QList<FMasterDto> QuickStays::createStays(FMasterDto sale, int length, const QList<Room> &rooms,
+                                          const QHash<QString, Rate> &rates)
 {
     auto &base = sale.masterBase;
-    base.arr = sale.isDayuse() ? DateUtils::serverTime() : arrivalNow();
+    base.arr = sale.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();
     if (sale.isDayuse()) {
         base.dep = base.arr.addSecs(length * 3600);
         sale.liveHour = length;
     } else {
-        base.dep = momentAt(base.arr.date().addDays(length), base.dep.time());
+        base.dep = dateTimeAt(base.arr.date().addDays(length), base.dep.time());
         sale.liveDayNum = length;
         // Somebody who arrives after the hour of departure, and leaves today.
         if (base.dep <= base.arr)
@@ -67,9 +67,9 @@ QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<
     return stays;
 }
 
-FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &rooms, int days,
-                                   const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
-                                   const QHash<QString, Money> &rates)
+FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<Room> &rooms, int days,
+                                         const VipGuestInfoDto &member, const QVariant &company,
+                                         const QVariant &ratecode, const QHash<QString, Money> &rates)
 {
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation, guestKind);

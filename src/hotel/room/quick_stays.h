@@ -20,18 +20,19 @@ struct Rate
 };
 
 // What a guest begins with: an ordinary one, or StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE.
-FMasterDto begin(const QString &guestKind = {}, bool byHour = false);
+FMasterDto newStay(const QString &guestKind = {}, bool byHour = false);
 
 // Why the member's document can't stand for all these rooms; empty when it can.
-QString idFault(const FMasterDto &sale, qsizetype rooms);
+QString duplicateIdError(const FMasterDto &sale, qsizetype rooms);
 
 // A stay for each room from now on, for so many nights or hours.
-QList<FMasterDto> checkIns(FMasterDto sale, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
+QList<FMasterDto> createStays(FMasterDto sale, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
 
 // A new reservation with what the reservation screen makes its blocks of. The member or the row of the company search
 // is for a guest of that kind, the row of the rate code for one that the user chose, and the rates are those that were
 // typed.
-FMasterDto reservation(const QString &guestKind, const QList<Room> &rooms, int days, const VipGuestInfoDto &member,
-                       const QVariant &company, const QVariant &ratecode, const QHash<QString, Money> &rates = {});
+FMasterDto createReservation(const QString &guestKind, const QList<Room> &rooms, int days,
+                             const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
+                             const QHash<QString, Money> &rates = {});
 
 } // namespace QuickStays

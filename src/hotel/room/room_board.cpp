@@ -8,7 +8,7 @@ namespace {
 
 using Room = RealTimeRoomSta;
 
-bool yes(const QString &flag) { return flag == u"T"; }
+bool isTrueFlag(const QString &flag) { return flag == u"T"; }
 
 bool isHourRoom(const Room &room) { return room.reserType == u"D"; }
 
@@ -19,7 +19,7 @@ bool is(const Room &room)
 }
 
 // The tile of an hour room tells when its time ends.
-bool isPastItsHour(const Room &room)
+bool isHourRoomOverdue(const Room &room)
 {
     const auto end = QTime::fromString(room.expand, "HH:mm");
     return isHourRoom(room) && end.isValid() && end < DateUtils::serverTime().time();
@@ -56,52 +56,52 @@ RoomBoard::State RoomBoard::stateOf(const Room &room)
     return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
 }
 
-const char *RoomBoard::nameOf(State state) { return states[state].name; }
+const char *RoomBoard::shortNameKey(State state) { return states[state].name; }
 
-const char *RoomBoard::meaningOf(State state) { return states[state].meaning; }
+const char *RoomBoard::descriptionKey(State state) { return states[state].meaning; }
 
-const QList<RoomBoard::Fact> &RoomBoard::facts()
+const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 {
-    static const QList<Fact> table{
+    static const QList<RoomFlag> table{
         {"cleanRm", nullptr, [](const Room &room) { return is<VacantClean>(room) || is<Inspected>(room); }},
         {"dirtyRm", nullptr, is<VacantDirty>},
         {"inCleanRm", nullptr, is<OccupiedClean>},
         {"inDirtyRm", nullptr, is<OccupiedDirty>},
         {"ooRm", nullptr, is<OutOfOrder>},
         {"osRm", nullptr, is<OutOfService>},
-        {"jArr", "arrival", [](const Room &room) { return yes(room.isArr); }},
-        {"jDep", "departure", [](const Room &room) { return yes(room.isDep); }},
+        {"jArr", "arrival", [](const Room &room) { return isTrueFlag(room.isArr); }},
+        {"jDep", "departure", [](const Room &room) { return isTrueFlag(room.isDep); }},
         {"rclock", nullptr, isHourRoom},
-        {"msg", "message", [](const Room &room) { return yes(room.isMessage); }},
-        {"limit", "warning", [](const Room &room) { return yes(room.isExceedLimit); }},
-        {"vip", "star", [](const Room &room) { return yes(room.isVip); }},
-        {"tmp", "pin", [](const Room &room) { return yes(room.isTmp); }},
+        {"msg", "message", [](const Room &room) { return isTrueFlag(room.isMessage); }},
+        {"limit", "warning", [](const Room &room) { return isTrueFlag(room.isExceedLimit); }},
+        {"vip", "star", [](const Room &room) { return isTrueFlag(room.isVip); }},
+        {"tmp", "pin", [](const Room &room) { return isTrueFlag(room.isTmp); }},
         {"zd", "clock", isHourRoom},
-        {"zdcs", "alarm", isPastItsHour},
-        {"secrecy", "lock", [](const Room &room) { return yes(room.isSecret); }},
+        {"zdcs", "alarm", isHourRoomOverdue},
+        {"secrecy", "lock", [](const Room &room) { return isTrueFlag(room.isSecret); }},
         {"grp", "group", [](const Room &room) { return room.grpAccnt > 0; }},
-        {"linkRoom", "move", [](const Room &room) { return yes(room.isUnion) || room.linkId > 0; }},
+        {"linkRoom", "move", [](const Room &room) { return isTrueFlag(room.isUnion) || room.linkId > 0; }},
         {"mem", "member", isMember},
-        {"com", "gift", [](const Room &room) { return yes(room.isFree); }},
-        {"foreign", "online", [](const Room &room) { return yes(room.isForeign); }},
+        {"com", "gift", [](const Room &room) { return isTrueFlag(room.isFree); }},
+        {"foreign", "online", [](const Room &room) { return isTrueFlag(room.isForeign); }},
         {"long", "calendar", [](const Room &room) { return room.reserType == u"L"; }},
         {"hse", "home", [](const Room &room) { return room.reserType == u"H"; }},
     };
     return table;
 }
 
-quint32 RoomBoard::factsOf(const Room &room)
+quint32 RoomBoard::flagBits(const Room &room)
 {
     quint32 bits = 0, bit = 1;
-    for (const auto &fact : facts()) {
-        if (fact.holds(room))
+    for (const auto &fact : roomFlags()) {
+        if (fact.isSet(room))
             bits |= bit;
         bit <<= 1;
     }
     return bits;
 }
 
-QVariantList RoomBoard::marks()
+QVariantList RoomBoard::filterableFlags()
 {
     // A hotel may have names of its own for them.
     auto marks = Language::list("room_status_arr");
@@ -158,7 +158,7 @@ void RoomBoard::Filter::clear(const QString &category)
     entries.removeIf([&](const FilterItem &item) { return item.category == category; });
 }
 
-bool RoomBoard::Filter::passes(const Room &room, quint32 roomFacts) const
+bool RoomBoard::Filter::matches(const Room &room, quint32 roomFacts) const
 {
     const auto holds = [&](const FilterItem &item) {
         if (item.category == Floor)
@@ -169,8 +169,8 @@ bool RoomBoard::Filter::passes(const Room &room, quint32 roomFacts) const
             return room.feature.split(u',').contains(item.code);
         if (item.category == CardLevel)
             return room.isMember == item.code;
-        for (qsizetype i = 0; i < facts().size(); ++i)
-            if (item.code == QLatin1String(facts()[i].code))
+        for (qsizetype i = 0; i < roomFlags().size(); ++i)
+            if (item.code == QLatin1String(roomFlags()[i].code))
                 return bool(roomFacts >> i & 1);
         return false;
     };
@@ -180,7 +180,7 @@ bool RoomBoard::Filter::passes(const Room &room, quint32 roomFacts) const
     });
 }
 
-void RoomBoard::correctLook(RoomStaClass &look)
+void RoomBoard::clampTileSizes(RoomStaClass &look)
 {
     if (look.width < 75)
         look.width = 80;

@@ -10,22 +10,22 @@ namespace RoomBoard {
 enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 State stateOf(const RealTimeRoomSta &room);
 // The text keys of its short name, such as "VC", and of what that stands for.
-const char *nameOf(State state);
-const char *meaningOf(State state);
+const char *shortNameKey(State state);
+const char *descriptionKey(State state);
 
 // Something that is true of a room or isn't.
-struct Fact
+struct RoomFlag
 {
     const char *code; // of the filter "room_status"
     const char *icon; // the mark on the tile; none for what the tile shows otherwise
-    bool (*holds)(const RealTimeRoomSta &room);
+    bool (*isSet)(const RealTimeRoomSta &room);
 };
-const QList<Fact> &facts();
+const QList<RoomFlag> &roomFlags();
 // One bit for each fact.
-quint32 factsOf(const RealTimeRoomSta &room);
+quint32 flagBits(const RealTimeRoomSta &room);
 
 // The marks that can be looked for, each with its `code` and `descript`.
-QVariantList marks();
+QVariantList filterableFlags();
 
 // The toggles above the board with the text before their count.
 struct Toggle
@@ -58,13 +58,13 @@ public:
     void clear(const QString &category);
     void clear() { entries.clear(); }
 
-    bool passes(const RealTimeRoomSta &room, quint32 roomFacts) const;
+    bool matches(const RealTimeRoomSta &room, quint32 roomFacts) const;
 
 private:
     QList<FilterItem> entries;
 };
 
 // A tile can't be smaller than its text, and its number neither tiny nor larger than its row.
-void correctLook(RoomStaClass &look);
+void clampTileSizes(RoomStaClass &look);
 
 } // namespace RoomBoard

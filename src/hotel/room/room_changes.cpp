@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/room/room_fault.h"
+#include "hotel/room/room_conflict.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
@@ -35,7 +35,7 @@ const RoomChange *RoomChanges::find(const QString &mode)
 }
 
 void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
-                       const Reply<QString> &done)
+                       const Callback<QString> &done)
 {
     struct Course
     {
@@ -51,36 +51,37 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
         if (--course->open == 0)
             done(course->refused.join(u'\n'));
     };
-    auto *login = UserManager::whileLoggedIn();
-    const auto changed = [&] { return Reply<>{login, [answered] { answered({}); }}; };
+    auto *login = UserManager::sessionContext();
+    const auto changed = [&] { return Callback<>{login, [answered] { answered({}); }}; };
     const auto refused = [&](const QString &room) {
-        return Reply<Fault>{login, [answered, room](const Fault &fault) { answered(room + ": " + fault.faultString); }};
+        return Callback<Fault>{login,
+                               [answered, room](const Fault &fault) { answered(room + ": " + fault.faultString); }};
     };
     namespace Service = FRoomFacadeService;
     // Somebody has to find another room for whoever is due there.
     const auto tellOfDue = [&, caption = change.caption](const QString &room) {
-        return Reply<>{login, [=] {
-                           const auto tell = [=](RoomToopTip tip) {
-                               tip.lrid.clear();
-                               tip.lrif.removeIf([&](const RoomInfoDto &guest) {
-                                   return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
-                               });
-                               // Also on the last day nobody can come.
-                               const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
-                               const auto due = roomFault(room, tip, days, {});
-                               const auto closed = Language::text(caption) + u' ' + room + ", " +
-                                                   DateUtils::format(details.begin, "MM-DD") + " – " +
-                                                   DateUtils::format(details.end, "MM-DD");
-                               answered(due.isEmpty() ? due : closed + u'\n' + due);
-                           };
-                           Service::findRoomToopTipByRoomNo(room, {}, {login, tell},
-                                                            {login, [answered](const Fault &) { answered({}); }});
-                       }};
+        return Callback<>{login, [=] {
+                              const auto tell = [=](RoomToopTip tip) {
+                                  tip.lrid.clear();
+                                  tip.lrif.removeIf([&](const RoomInfoDto &guest) {
+                                      return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
+                                  });
+                                  // Also on the last day nobody can come.
+                                  const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
+                                  const auto due = roomConflict(room, tip, days, {});
+                                  const auto closed = Language::text(caption) + u' ' + room + ", " +
+                                                      DateUtils::format(details.begin, "MM-DD") + " – " +
+                                                      DateUtils::format(details.end, "MM-DD");
+                                  answered(due.isEmpty() ? due : closed + u'\n' + due);
+                              };
+                              Service::findRoomToopTipByRoomNo(room, {}, {login, tell},
+                                                               {login, [answered](const Fault &) { answered({}); }});
+                          }};
     };
     if (asList) {
         const auto all = rooms.join(u',');
         // A hotel with a cleaning log writes down every cleaning, also one without a name.
-        if (isOn("house", "is_house_keeping"))
+        if (isOptionOn("house", "is_house_keeping"))
             Service::updateRoomStaHouseKeeping({}, all, "R", details.housekeeper, changed(), refused(all));
         else
             Service::updateRoomSta(all, "R", changed(), refused(all));

@@ -1,18 +1,18 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/room/room.h"
 
 // What is done to rooms that are picked on the board: choose the change, press the rooms, confirm.
 struct RoomChange
 {
     const char *mode; // "C", "JO" ...
-    const char *right;
+    const char *permission;
     const char *name;    // text key of its button
     const char *caption; // text key before the picked rooms
-    enum Asks { Nothing, Housekeeper, Period, Reason, Target } asks = Nothing;
+    enum RequiredInput { Nothing, Housekeeper, Period, Reason, Target } requiredInput = Nothing;
     // Only such a room can be changed so.
-    bool (*fits)(const RealTimeRoomSta &room) = nullptr;
+    bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
 };
 
 // What the user says beside the rooms.
@@ -29,5 +29,5 @@ const RoomChange *find(const QString &mode);
 // One call a room, where the hotel takes no list. Answers when the last one is through: with the rooms that the hotel
 // refused and why, with those that are closed now while somebody is due in them, or with nothing.
 void send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
-          const Reply<QString> &done);
+          const Callback<QString> &done);
 } // namespace RoomChanges

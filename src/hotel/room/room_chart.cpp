@@ -39,7 +39,7 @@ QList<Bar> bars(const QVariantList &rows, int most, const QString &others)
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
         if (name.isEmpty())
             continue;
-        list.append({LanguageUtil::localName(name, english), value(row, "rmno").toDouble()});
+        list.append({LanguageUtil::localizedName(name, english), value(row, "rmno").toDouble()});
         longest = std::max(longest, list.last().count);
     }
     for (auto &bar : list)

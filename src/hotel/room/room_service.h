@@ -30,7 +30,7 @@ inline constexpr Remote<QList<RoomTypeHourDto>(HotelIds)> rateQueryHourRoom{dest
 inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, RateQueryDto)> listHourRateCodeByRateQueryDto{
     destination, "listHourRateCodeByRateQueryDto"};
 inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, QString rmtype, QDateTime arr, QDateTime dep)>
-    findHourCodeRate{destination, "findHourRateCode", NoMask};
+    findHourCodeRate{destination, "findHourRateCode", NoBusyMask};
 inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype, QString ratecode)>
     findRoomDayuseDefineByRmtypeAndRateCode{destination, "findRoomDayuseDefineByRmtypeAndRateCode"};
 // The rate code comes first here, and null stands for all room types.
@@ -42,10 +42,10 @@ inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRo
                                                                                         "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
 // Names the room when it is dirty, and is null otherwise.
-inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", Asks};
+inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", ReadOnly};
 inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
     checkCiTmpLock{destination, "checkCiTmpLock"};
-inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype", Asks};
+inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype", ReadOnly};
 inline constexpr Remote<QVariant(QString, HotelIds)> findCurrentLiveF{destination, "findCurrentLiveF"};
 inline constexpr Remote<QVariant(QString room)> findLinShiTaiByRmno{destination, "findLinShiTaiByRmno"};
 inline constexpr Remote<QVariant(HotelIds, QString, QVariantList)> updateNewRoom{destination, "updateNewRoom"};
@@ -60,8 +60,8 @@ inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destina
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
-inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{destination,
-                                                                                     "findRoomToopTipByRoomNo", NoMask},
+inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{
+    destination, "findRoomToopTipByRoomNo", NoBusyMask},
     openRoomByRoomNo{destination, "findRoomToopTipByRoomNo"}; // for whoever goes on with who is there
 inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
     updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
@@ -80,16 +80,16 @@ inline constexpr Remote<void(QString room, QString reason, QString remark)> save
 
 // Availability and the charts of the home screen. A slice below 0 stands for all.
 inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
-    destination, "findRoomUseOccByRoomOccQueryDto", NoMask},
-    findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoMask};
+    destination, "findRoomUseOccByRoomOccQueryDto", NoBusyMask},
+    findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};
 inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
                                                                                                   "findHouseStatus"};
-inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{destination,
-                                                                                             "selectIsTrue", NoMask};
-inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoMask};
+inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{
+    destination, "selectIsTrue", NoBusyMask};
+inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoBusyMask};
 inline constexpr Remote<QVariantList(HotelIds)> selectCodeRateCodeCategoryIndex{
-    destination, "selectCodeRateCodeCategoryIndex", NoMask};
+    destination, "selectCodeRateCodeCategoryIndex", NoBusyMask};
 inline constexpr Remote<QVariantList(HotelIds, int slice)> selectRoomTypeIndex{destination, "selectRoomTypeIndex",
-                                                                               NoMask},
-    selectCodeRateRmtypeIndex{destination, "selectCodeRateRmtypeIndex", NoMask};
+                                                                               NoBusyMask},
+    selectCodeRateRmtypeIndex{destination, "selectCodeRateRmtypeIndex", NoBusyMask};
 } // namespace FRoomFacadeService

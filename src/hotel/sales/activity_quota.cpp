@@ -26,18 +26,18 @@ int wholeRooms(int rooms, const QString &share)
 
 } // namespace
 
-std::optional<QuotaDay> QuotaDay::read(const QString &text)
+std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 {
     if (at(text, quotaPlace) != u'T')
         return {};
     const auto open = at(text, openPlace);
     bool hasRooms = false, hasSold = false;
     QuotaDay day{at(text, roomsPlace).toInt(&hasRooms), at(text, soldPlace).toInt(&hasSold), open != u'F'};
-    day.isRead = hasRooms && hasSold && (open == u'T' || open == u'F');
+    day.isParsed = hasRooms && hasSold && (open == u'T' || open == u'F');
     return day;
 }
 
-QString QuotaDay::write() const
+QString QuotaDay::toText() const
 {
     QString text(quotaPlace.from + quotaPlace.width, u' ');
     const auto put = [&](Place place, const QString &what) {
@@ -67,21 +67,21 @@ std::optional<QList<QDate>> quotaDates(const QString &text)
     return dates;
 }
 
-QString TypedQuota::rule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+QString QuotaInput::priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
     const auto text = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
     return text == u"|" ? QString() : text;
 }
 
-QVariantMap TypedQuota::weekdaysOf(const QVariant &quota)
+QVariantMap QuotaInput::weekdaysOf(const QVariant &quota)
 {
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)
-        days[weekdayField(day)] = rule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
+        days[weekdayField(day)] = priceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
     return days;
 }
 
-QVariantList TypedQuota::records(const QByteArray &begin, const QByteArray &end) const
+QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &end) const
 {
     QVariantMap record;
     for (int day = 0; day < 7; ++day) {

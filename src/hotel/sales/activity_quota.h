@@ -9,12 +9,12 @@ struct QuotaDay
     bool isOpen = true;
 
     // Nothing where the room type has no quota that day.
-    static std::optional<QuotaDay> read(const QString &text);
-    QString write() const;
+    static std::optional<QuotaDay> parse(const QString &text);
+    QString toText() const;
     // "3/12", sold and in all; "?" where the hotel has its figures in other places.
-    QString figures() const { return isRead ? QStringLiteral("%1/%2").arg(sold).arg(rooms) : QStringLiteral("?"); }
+    QString soldText() const { return isParsed ? QStringLiteral("%1/%2").arg(sold).arg(rooms) : QStringLiteral("?"); }
 
-    bool isRead = true;
+    bool isParsed = true;
 };
 
 // How many rooms a hotel may give to an activity on a day: none, or between its shares of all rooms.
@@ -23,23 +23,23 @@ struct QuotaBounds
     int lower = 0, upper = 0;
 
     static QuotaBounds of(int rooms, const MarketActivity &activity);
-    bool allow(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
+    bool contains(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
 };
 
 // "2026-05-01|2026-05-08"; nothing when one of them is no date.
 std::optional<QList<QDate>> quotaDates(const QString &text);
 
 // A quota as it is typed: the rule for a price is one choice, "*|0.9".
-struct TypedQuota
+struct QuotaInput
 {
     QString rmtypes;
     QList<std::pair<QDate, QDate>> periods;
     QVariantMap weekdays; // "w0" is the rule of Sundays, "w0Num" its rooms, "w0Open" whether it is open
 
-    static QString rule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    static QString priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     static QVariantMap weekdaysOf(const QVariant &quota);
     // A record for each period, with these fields for its days. None where no weekday is set.
-    QVariantList records(const QByteArray &begin, const QByteArray &end) const;
+    QVariantList toRecords(const QByteArray &begin, const QByteArray &end) const;
 };
 
 // What a quota says about a weekday, 0 is Sunday: the rule for the price, then the rooms. Empty for other weekdays.

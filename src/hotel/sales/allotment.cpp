@@ -17,22 +17,22 @@ static QVariantMap with(QVariantMap row, const QVariant &rmtype)
     return row;
 }
 
-ChannelLog Allotment::ofHotel() const { return recordOf<ChannelLog>(common); }
+ChannelLog Allotment::hotelRecord() const { return recordOf<ChannelLog>(commonFields); }
 
-QList<ChannelRmtypeLog> Allotment::ofRmtypes() const
+QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << recordOf<ChannelRmtypeLog>(with(common, rmtype));
+        records << recordOf<ChannelRmtypeLog>(with(commonFields, rmtype));
     return records;
 }
 
-QList<ChannelItemLog> Allotment::ofRatecodes() const
+QList<ChannelItemLog> Allotment::ratecodeRecords() const
 {
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)
         for (const auto &ratecode : ratecodes) {
-            auto row = with(common, rmtype);
+            auto row = with(commonFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
             records << recordOf<ChannelItemLog>(row);
         }

@@ -6,10 +6,10 @@
 // or for these at some rate codes.
 struct Allotment
 {
-    QVariantMap common; // channel, dateBegin, dateEnd, mon ... sun
+    QVariantMap commonFields; // channel, dateBegin, dateEnd, mon ... sun
     QVariantList rmtypes, ratecodes;
 
-    ChannelLog ofHotel() const;
-    QList<ChannelRmtypeLog> ofRmtypes() const;
-    QList<ChannelItemLog> ofRatecodes() const; // all of a room type, then those of the next
+    ChannelLog hotelRecord() const;
+    QList<ChannelRmtypeLog> rmtypeRecords() const;
+    QList<ChannelItemLog> ratecodeRecords() const; // all of a room type, then those of the next
 };

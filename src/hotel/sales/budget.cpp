@@ -15,7 +15,7 @@ Money BudgetDto::total() const
     return total;
 }
 
-BudgetEnter BudgetEnter::ofHotel()
+BudgetEnter BudgetEnter::forCurrentHotel()
 {
     BudgetEnter item;
     item.isHalt = "F";
@@ -24,9 +24,9 @@ BudgetEnter BudgetEnter::ofHotel()
     return item;
 }
 
-BudgetEnter BudgetDto::ownFigure(const QString &period, QByteArrayView field) const
+BudgetEnter BudgetDto::toCustomValue(const QString &period, QByteArrayView field) const
 {
-    auto figure = BudgetEnter::ofHotel();
+    auto figure = BudgetEnter::forCurrentHotel();
     figure.budgetDate = period;
     figure.code = itemCode;
     figure.descript = item;
@@ -35,7 +35,7 @@ BudgetEnter BudgetDto::ownFigure(const QString &period, QByteArrayView field) co
     return figure;
 }
 
-Budget BudgetDto::reportFigure(const QString &period, QByteArrayView field) const
+Budget BudgetDto::toReportValue(const QString &period, QByteArrayView field) const
 {
     Budget figure;
     figure.hotelGroupId = UserManager::getHotelGroupId();

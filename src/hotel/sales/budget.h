@@ -17,7 +17,7 @@ struct BudgetEnter : OperationInfo
     FIELD(QString, isHalt)
     FIELD(Num, level)
 
-    static BudgetEnter ofHotel(); // of the one where the user works
+    static BudgetEnter forCurrentHotel(); // of the one where the user works
 };
 
 // A value of an item of the daily report.
@@ -50,10 +50,10 @@ struct BudgetDto : Record
            value24, value25, value26, value27, value28, value29, value30, value31)
 
     Money total() const;
-    bool isOfHotel() const { return category == u"custom"; }
+    bool isCustomItem() const { return category == u"custom"; }
     // One of its values, as it is stored: an item of the hotel in one way, one of the daily report in another.
-    BudgetEnter ownFigure(const QString &period, QByteArrayView field) const;
-    Budget reportFigure(const QString &period, QByteArrayView field) const;
+    BudgetEnter toCustomValue(const QString &period, QByteArrayView field) const;
+    Budget toReportValue(const QString &period, QByteArrayView field) const;
 };
 
 struct BudgetEnterItemDto : Record

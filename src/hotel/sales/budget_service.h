@@ -36,7 +36,7 @@ inline constexpr Remote<QVariantList(QString, QString, bool)> listRepJourBudgetM
                                                                                      "listRepJourBudgetMonth"};
 inline constexpr Remote<QVariant(QString, QString, QString)> listBudgetByCode{destination, "listBudgetByCode"};
 inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exportToExcel{destination, "exportToExcel",
-                                                                                           Asks};
+                                                                                           ReadOnly};
 inline constexpr Remote<QVariant(QByteArray)> importFromExcel{destination, "importFromExcel"};
 
 // Targets

@@ -22,7 +22,7 @@ inline constexpr Remote<QVariantList(HotelIds, QDateTime arr, QDateTime dep, QSt
 inline constexpr Remote<bool(HotelIds, QString channel, QString activity, QDateTime arr, QDateTime dep,
                              QDateTime reserved, QString ratecode, QString rmtype, QString rmno, QString rooms,
                              QString memberNo, QString companyId, QString agentId, QString sourceId, QString idNo)>
-    checkMarketActivityEffect{destination, "checkMarketActivityEffect", NoMask | Asks};
+    checkMarketActivityEffect{destination, "checkMarketActivityEffect", NoBusyMask | ReadOnly};
 inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> listWalkinRatecodeDetail{
     destination, "listWalkinRatecodeDetail"};
 

@@ -26,7 +26,7 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
     return code;
 }
 
-QList<RPVo> onlineDays(const QVariantList &rows)
+QList<RPVo> onlineAvailability(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
@@ -36,7 +36,7 @@ QList<RPVo> onlineDays(const QVariantList &rows)
         shown.date =
             day.typeId() == QMetaType::QDateTime ? day.toDateTime() : QDateTime::fromMSecsSinceEpoch(day.toLongLong());
         if (!sold.isNull() || !rooms.isNull())
-            shown.price = plainText(sold) + u'/' + plainText(rooms);
+            shown.price = valueToText(sold) + u'/' + valueToText(rooms);
         if (value(row, "isCloseFlag") == QVariant("T"))
             shown.priceColor = "0xFF0000";
         days << shown;
@@ -44,8 +44,8 @@ QList<RPVo> onlineDays(const QVariantList &rows)
     return days;
 }
 
-QList<RoomDailyDto> onlineRules(const QVariant &product, const QDateTime &begin, const QDateTime &end, bool isOpening,
-                                const QVariantMap &weekdays)
+QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
+                                              bool isOpening, const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> rules;
     for (int day = 0; day < 7; ++day) {

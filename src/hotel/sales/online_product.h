@@ -10,8 +10,8 @@ QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
 QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods);
 
 // Rooms sold and on sale; a closed day is red.
-QList<RPVo> onlineDays(const QVariantList &rows);
+QList<RPVo> onlineAvailability(const QVariantList &rows);
 
 // A change for each weekday that has a value, 0 is Sunday: how many rooms, or whether it is closed ("T").
-QList<RoomDailyDto> onlineRules(const QVariant &product, const QDateTime &begin, const QDateTime &end, bool isOpening,
-                                const QVariantMap &weekdays);
+QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
+                                              bool isOpening, const QVariantMap &weekdays);

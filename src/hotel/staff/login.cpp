@@ -8,7 +8,7 @@ namespace {
 
 // A record of which only some fields are told.
 template <IsRecord T>
-T only(std::initializer_list<const char *> names, const T &full)
+T copySelectedFields(std::initializer_list<const char *> names, const T &full)
 {
     T part;
     clearToNull(part);
@@ -33,15 +33,16 @@ UserDto UserDto::simpleUserDto() const
     simple.loginTimeAppServer = loginTimeAppServer;
     simple.loginType = loginType;
     if (app)
-        simple.app = only({"id", "code", "descript", "descriptEn"}, *app);
+        simple.app = copySelectedFields({"id", "code", "descript", "descriptEn"}, *app);
     if (hotelGroup)
-        simple.hotelGroup = only({"id", "code", "descript", "descriptEn"}, *hotelGroup);
+        simple.hotelGroup = copySelectedFields({"id", "code", "descript", "descriptEn"}, *hotelGroup);
     if (hotel) {
-        simple.hotel = only({"id", "code", "descript", "descriptEn"}, *hotel);
+        simple.hotel = copySelectedFields({"id", "code", "descript", "descriptEn"}, *hotel);
         simple.hotel->hotelGroupId = hotelGroup ? hotelGroup->id : 0;
     }
     if (workStation) {
-        simple.workStation = only({"id", "code", "descript", "descriptEn", "mac", "computerInfo"}, *workStation);
+        simple.workStation =
+            copySelectedFields({"id", "code", "descript", "descriptEn", "mac", "computerInfo"}, *workStation);
         simple.workStation->hotelGroupId = hotelGroup ? hotelGroup->id : 0;
         simple.workStation->hotelId = hotel ? hotel->id : 0;
     }

@@ -7,7 +7,7 @@
 namespace {
 
 // A refusal reads "faultCode=1;faultDetail=...". A token never holds either sign.
-std::optional<Fault> refusalIn(const QString &answer)
+std::optional<Fault> parseLoginFault(const QString &answer)
 {
     if (!answer.isEmpty() && !answer.contains(u';') && !answer.startsWith("faultCode="))
         return {};
@@ -27,8 +27,8 @@ std::optional<Fault> refusalIn(const QString &answer)
 } // namespace
 
 void LoginFacadeService::loginCenter(const QString &userName, const QString &password, const QString &typeCode,
-                                     const QString &type, const QString &passwordMode, Reply<QString> success,
-                                     Reply<Fault> failure)
+                                     const QString &type, const QString &passwordMode, Callback<QString> success,
+                                     Callback<Fault> failure)
 {
     const QString service = type == "LOGIN_YUN_HOTEL" ? "loginCenterInn" : "loginCenter";
     Http::postForm(QUrl(RemoteConn::context() + service),
@@ -39,15 +39,15 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                     {"pwdMod", passwordMode},
                     {RemoteConn::LANGUAGE_HEADER, Language::locale()}},
                    {Service::dispatcher(),
-                    [success, failure](const Http::Answer &answer) {
+                    [success, failure](const Http::Response &answer) {
                         if (!answer) {
                             Fault fault;
                             fault.kind = answer.timedOut ? Fault::TimedOut : Fault::Transport;
                             fault.faultCode = answer.timedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
-                            fault.faultString = standardText(fault.faultCode);
+                            fault.faultString = connectionFaultText(fault.faultCode);
                             fault.faultDetail = answer.error;
                             failure(fault);
-                        } else if (const auto refusal = refusalIn(answer.text())) {
+                        } else if (const auto refusal = parseLoginFault(answer.text())) {
                             failure(*refusal);
                         } else {
                             success(answer.text());

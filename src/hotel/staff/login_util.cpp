@@ -12,7 +12,7 @@
 namespace {
 
 // Not those of tunnels, which have no hardware address.
-QList<QNetworkInterface> networks()
+QList<QNetworkInterface> activeNetworkInterfaces()
 {
     QList<QNetworkInterface> result;
     for (const auto &network : QNetworkInterface::allInterfaces())
@@ -22,9 +22,9 @@ QList<QNetworkInterface> networks()
     return result;
 }
 
-MachineManager::Machine thisMachine()
+MachineManager::Machine readMachineInfo()
 {
-    const auto all = networks();
+    const auto all = activeNetworkInterfaces();
     QStringList addresses;
     for (const auto &network : all)
         for (const auto &entry : network.addressEntries())
@@ -34,7 +34,7 @@ MachineManager::Machine thisMachine()
             addresses.join(u';'), QHostInfo::localHostName()};
 }
 
-std::function<MachineManager::Machine()> machineSource = thisMachine;
+std::function<MachineManager::Machine()> machineSource = readMachineInfo;
 
 } // namespace
 
@@ -46,26 +46,26 @@ QString MachineManager::getComputerInfo() { return machineSource().computerInfo;
 
 void MachineManager::setMachineManager(std::function<Machine()> source)
 {
-    machineSource = source ? std::move(source) : thisMachine;
+    machineSource = source ? std::move(source) : readMachineInfo;
 }
 
-LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
+LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
 {
     const bool refused = fault.kind == Fault::Business;
     const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
     // Whoever isn't in simply logs in again.
-    const auto text = inDetail               ? fault.faultDetail
-                      : fault.isAnswerLost() ? standardText(u"Channel.Call.Failed"_qs)
-                                             : fault.faultString;
+    const auto text = inDetail              ? fault.faultDetail
+                      : fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs)
+                                            : fault.faultString;
     return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
 }
 
-void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure)
+void LoginUtil::startLogin(const Credentials &attempt, Callback<UserDto> success, Callback<Failure> failure)
 {
-    const auto *owner = UserManager::whileLoggedIn();
+    const auto *owner = UserManager::sessionContext();
     const auto failed = [failure](const Fault &fault) {
         Service::clearChannelSet();
-        failure(failureOf(fault));
+        failure(toLoginFailure(fault));
     };
     const auto application = [=](const QString &token) {
         UserManager::setToken(token);
@@ -75,7 +75,7 @@ void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply
         request.ip = MachineManager::getIp();
         request.computerName = MachineManager::getComputerInfo();
         request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
-        request.loginTypeCode = serverCode(attempt.hotelCode);
+        request.loginTypeCode = serverHotelCode(attempt.hotelCode);
         request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto answered = [=](const std::optional<UserDto> &answer) {
@@ -87,14 +87,14 @@ void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
             auto &given = LoginManager::getInstance();
-            given.hotelCode = serverCode(attempt.hotelCode);
+            given.hotelCode = serverHotelCode(attempt.hotelCode);
             given.username = attempt.userCode;
             UserManager::logIn(*answer);
             success(*answer);
         };
         LoginFacadeService::loginAppById(request, "1", {owner, answered}, {owner, failed});
     };
-    LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverCode(attempt.hotelCode),
+    LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverHotelCode(attempt.hotelCode),
                                     LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, application},
                                     {owner, failed});
 }

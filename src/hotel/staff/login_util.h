@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/staff/login.h"
 #include "remote/fault.h"
 
@@ -23,7 +23,7 @@ void setMachineManager(std::function<Machine()> source = {});
 // application login answers the session.
 namespace LoginUtil {
 
-struct Attempt
+struct Credentials
 {
     QString userCode;
     QString password;
@@ -34,11 +34,11 @@ struct Attempt
 // What the login form says of a failure. A lost connection may go better on another line.
 struct Failure
 {
-    bool connection = false;
+    bool isConnectionLost = false;
     QString text;
 };
 
-void startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure);
-Failure failureOf(const Fault &fault);
+void startLogin(const Credentials &attempt, Callback<UserDto> success, Callback<Failure> failure);
+Failure toLoginFailure(const Fault &fault);
 
 } // namespace LoginUtil

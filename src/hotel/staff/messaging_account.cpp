@@ -21,7 +21,7 @@ LinkStep linkStep(const std::optional<VyFansPolling> &status)
         {"", LinkStep::Wait},         {"1304", LinkStep::Wait},    {"0", LinkStep::Linked},
         {"1306", LinkStep::Unlinked}, {"1303", LinkStep::Expired}, {"1305", LinkStep::Expired},
     };
-    return status ? steps.value(status->resultCode, LinkStep::Failed) : LinkStep::End;
+    return status ? steps.value(status->resultCode, LinkStep::Failed) : LinkStep::NoReply;
 }
 
 bool isUsable(const QRCodeRSDto &code, std::optional<int> seconds)

@@ -9,7 +9,7 @@
 namespace VyFansMainFacadeService {
 inline constexpr auto destination = "vyFansMainFacadeService";
 inline constexpr Remote<QRCodeRSDto(HotelIds, QString user)> generateLinkQRCode{destination, "generateLinkQRCode",
-                                                                                NoMask};
+                                                                                NoBusyMask};
 inline constexpr Remote<void(HotelIds, QString user)> updateVyFansPopAfter{destination, "updateVyFansPopAfter"};
 inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCode{destination,
                                                                                   "findVyFansPopByUserCode"};
@@ -17,14 +17,14 @@ inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFan
                                                                                             "findVyFansByUserCode"};
 // Before a login:
 inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString shift, QString addresses)>
-    generateQRCode{destination, "generateQRCode", NoMask | Forced};
+    generateQRCode{destination, "generateQRCode", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<QRCodeRSDto>(QString hotelCode, QString qrcodeId)> getLoginStatus{
-    destination, "getLoginStatus", NoMask | Forced};
+    destination, "getLoginStatus", NoBusyMask | WithoutSession};
 // "0" for a login that went well, "-1" for another, and the status that led to it.
 inline constexpr Remote<void(HotelIds, QString outcome, QRCodeRSDto status)> sendLoginSuccess{
-    destination, "sendLoginSuccess", NoMask | Forced};
-inline constexpr Remote<std::optional<VyFansPolling>(HotelIds, QString sceneId)> getLinkStatus{destination,
-                                                                                               "getLinkStatus", NoMask};
+    destination, "sendLoginSuccess", NoBusyMask | WithoutSession};
+inline constexpr Remote<std::optional<VyFansPolling>(HotelIds, QString sceneId)> getLinkStatus{
+    destination, "getLinkStatus", NoBusyMask};
 inline constexpr Remote<QRCodeRSDto(HotelIds)> getMobileDownQRCode{destination, "getMobileDownQRCode"};
 inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> getMobileLoginQRCode{
     destination, "getMobileLoginQRCode"};
@@ -43,7 +43,7 @@ enum class LoginStep {
     LogIn    // as the answer's userCode, in shift selectCashier
 };
 LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownId);
-constexpr bool asksAgain(LoginStep step) { return step < LoginStep::Expired; }
+constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
 
 enum class LinkStep {
     Wait,
@@ -51,15 +51,15 @@ enum class LinkStep {
     Unlinked, // on the phone
     Expired,  // offer a new code
     Failed,
-    End // nothing was answered
+    NoReply // nothing was answered
 };
 LinkStep linkStep(const std::optional<VyFansPolling> &status);
 
 // Between an answer and the next question, and after a fault.
-inline constexpr std::chrono::seconds pause{1}, pauseAfterFault{5};
+inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5};
 
 // Whether a code that arrived at `createDatetime` may be shown again. Codes for a login live five minutes.
 bool isUsable(const QRCodeRSDto &code, std::optional<int> seconds = {});
-inline constexpr int loginSeconds = 300;
+inline constexpr int loginCodeLifetime = 300;
 
 } // namespace QrCode

@@ -20,7 +20,7 @@ inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "upd
 namespace UserRatePrivilegeFacadeService {
 inline constexpr auto destination = "superUserRatePrivilegeFacadeService";
 inline constexpr Remote<bool(HotelIds, QString roomType, QString rateCode, QDateTime date, Money rate)> discounted{
-    destination, "discounted", Asks};
+    destination, "discounted", ReadOnly};
 inline constexpr Remote<std::optional<UserRatePrivilege>(HotelIds, Num userId)> findUserRatePrivilegeByUserId{
     destination, "findUserRatePrivilegeByUserId"};
 inline constexpr Remote<void(UserRatePrivilege)> saveOrUpdateByUserId{destination, "saveOrUpdateByUserId"};

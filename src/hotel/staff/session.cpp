@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/string_utils.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "remote/service.h"
 
 #include <QSet>
@@ -10,20 +10,20 @@
 namespace {
 
 QString token; // missing before a login
-UserDto held;
+UserDto sessionData;
 std::unique_ptr<QObject> period;
 
-const bool toldToTheServer = [] {
+const bool sessionHooksInstalled = [] {
     Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
     localUser = [] {
         return LocalUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
     };
-    Service::userText = [] { return held.user ? toJson(held.simpleUserDto()) : QString(); };
+    Service::userHeaderText = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };
     return true;
 }();
 
 // Stands in before a login, so that the login form has a hotel to ask for.
-UserDto nobody(bool group)
+UserDto makeDefaultSession(bool group)
 {
     UserDto dto;
     dto.loginType = group ? LoginConstant::LOGIN_TYPE_GROUP : LoginConstant::LOGIN_TYPE_HOTEL;
@@ -47,7 +47,7 @@ UserDto nobody(bool group)
     return dto;
 }
 
-const QSet<QString> &rights()
+const QSet<QString> &sessionRights()
 {
     static QString keys;
     static QSet<QString> cut;
@@ -67,43 +67,43 @@ void setToken(const QString &text) { token = text; }
 
 void logIn(const UserDto &answer)
 {
-    held = answer;
+    sessionData = answer;
     setBizDate(answer.bizDate, answer.bizDateStr);
     Service::session_invalid = false;
 }
 
 void setCashier(int shift)
 {
-    if (!held.user)
+    if (!sessionData.user)
         return;
-    held.user->cashier = shift;
-    held.cashier = QString::number(shift);
+    sessionData.user->cashier = shift;
+    sessionData.cashier = QString::number(shift);
 }
 
 void clearUserManager()
 {
     period.reset();
     token = QString();
-    held = {};
+    sessionData = {};
     Service::endSession();
 }
 
-bool isLocked() { return held.user && Service::session_invalid; }
+bool isLocked() { return sessionData.user && Service::session_invalid; }
 
 void setBizDate(const QDateTime &date, const QString &text)
 {
-    DateUtils::bizDate = held.bizDate = date;
-    DateUtils::bizDateStr = held.bizDateStr = text;
+    DateUtils::bizDate = sessionData.bizDate = date;
+    DateUtils::bizDateStr = sessionData.bizDateStr = text;
 }
 
 void appendAuthCodeString(const QString &keys)
 {
-    held.authCode = held.authCode.isEmpty() ? keys : held.authCode + u',' + keys;
+    sessionData.authCode = sessionData.authCode.isEmpty() ? keys : sessionData.authCode + u',' + keys;
 }
 
-void setLoginType(const QString &type) { held.loginType = type; }
+void setLoginType(const QString &type) { sessionData.loginType = type; }
 
-QObject *whileLoggedIn()
+QObject *sessionContext()
 {
     if (!period)
         period = std::make_unique<QObject>();
@@ -114,18 +114,18 @@ QString checkAuth(const QString &keys, bool all)
 {
     QString answer;
     for (const auto &key : keys.split(u','))
-        answer += rights().contains(key.trimmed().toLower()) ? u'1' : u'0';
+        answer += sessionRights().contains(key.trimmed().toLower()) ? u'1' : u'0';
     return all ? QString(answer.contains(u'0') ? u'0' : u'1') : answer;
 }
 
-const UserDto &instance() { return held; }
+const UserDto &instance() { return sessionData; }
 
 const UserDto &session()
 {
-    static const UserDto hotel = nobody(false), group = nobody(true);
+    static const UserDto hotel = makeDefaultSession(false), group = makeDefaultSession(true);
     if (!token.isNull())
-        return held;
-    return held.loginType == LoginConstant::LOGIN_TYPE_GROUP ? group : hotel;
+        return sessionData;
+    return sessionData.loginType == LoginConstant::LOGIN_TYPE_GROUP ? group : hotel;
 }
 
 QString getToken() { return token; }
@@ -135,7 +135,7 @@ QString getWorkStationIp()
     return StringUtils::between(getWorkStationComputerInfo(), QStringLiteral("["), QStringLiteral("]"));
 }
 
-QDateTime getLoginTimeClient() { return token.isNull() ? DateUtils::localTime() : held.loginTimeClient; }
-QDateTime getLoginTimeAppServer() { return token.isNull() ? DateUtils::localTime() : held.loginTimeAppServer; }
+QDateTime getLoginTimeClient() { return token.isNull() ? DateUtils::localTime() : sessionData.loginTimeClient; }
+QDateTime getLoginTimeAppServer() { return token.isNull() ? DateUtils::localTime() : sessionData.loginTimeAppServer; }
 
 } // namespace UserManager

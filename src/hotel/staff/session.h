@@ -32,7 +32,7 @@ void appendAuthCodeString(const QString &keys);
 void setLoginType(const QString &type);
 
 // Owns what shall end with the login: ticks, handlers, answers that are still out.
-QObject *whileLoggedIn();
+QObject *sessionContext();
 
 // One character a key of a comma-separated list, "1" where the user holds it; with `all` one for the whole list.
 QString checkAuth(const QString &keys, bool all = false);
@@ -43,7 +43,7 @@ const UserDto &instance();
 const UserDto &session();
 
 template <class Record, class Field, class Owner>
-Field of(const std::optional<Record> &record, Field Owner::*field)
+Field fieldOrDefault(const std::optional<Record> &record, Field Owner::*field)
 {
     return record ? (*record).*field : Field{};
 }
@@ -55,40 +55,43 @@ Num idOf(const std::optional<Record> &record)
 
 QString getToken();
 inline Num getAppId() { return idOf(session().app); }
-inline QString getAppCode() { return of(session().app, &App::code); }
-inline QString getAppDescript() { return of(session().app, &App::descript); }
+inline QString getAppCode() { return fieldOrDefault(session().app, &App::code); }
+inline QString getAppDescript() { return fieldOrDefault(session().app, &App::descript); }
 inline std::optional<WorkStation> getWorkStation() { return instance().workStation; }
 inline Num getWorkStationId() { return idOf(session().workStation); }
-inline QString getWorkStationCode() { return of(session().workStation, &WorkStation::code); }
-inline QString getWorkStationDescript() { return of(session().workStation, &WorkStation::descript); }
-inline QString getWorkStationDescriptEn() { return of(session().workStation, &WorkStation::descriptEn); }
-inline QString getWorkStationMac() { return of(session().workStation, &WorkStation::mac); }
-inline QString getWorkStationComputerInfo() { return of(session().workStation, &WorkStation::computerInfo); }
+inline QString getWorkStationCode() { return fieldOrDefault(session().workStation, &WorkStation::code); }
+inline QString getWorkStationDescript() { return fieldOrDefault(session().workStation, &WorkStation::descript); }
+inline QString getWorkStationDescriptEn() { return fieldOrDefault(session().workStation, &WorkStation::descriptEn); }
+inline QString getWorkStationMac() { return fieldOrDefault(session().workStation, &WorkStation::mac); }
+inline QString getWorkStationComputerInfo()
+{
+    return fieldOrDefault(session().workStation, &WorkStation::computerInfo);
+}
 QString getWorkStationIp();
 inline QString getAuthCodeString() { return session().authCode; }
 inline QStringList getAuthCodeArray() { return getAuthCodeString().split(u',', Qt::SkipEmptyParts); }
 inline std::optional<User> getUser() { return instance().user; }
 inline Num getUserId() { return idOf(session().user); }
-inline QString getUserCode() { return of(session().user, &User::code); }
-inline QString getUserName() { return of(session().user, &User::name); }
-inline QString getUserNameEn() { return of(session().user, &User::nameEn); }
-inline int getCashier() { return of(session().user, &User::cashier); }
+inline QString getUserCode() { return fieldOrDefault(session().user, &User::code); }
+inline QString getUserName() { return fieldOrDefault(session().user, &User::name); }
+inline QString getUserNameEn() { return fieldOrDefault(session().user, &User::nameEn); }
+inline int getCashier() { return fieldOrDefault(session().user, &User::cashier); }
 inline Num getHotelGroupId() { return idOf(session().hotelGroup); }
-inline QString getHotelGroupCode() { return of(session().hotelGroup, &HotelGroup::code); }
-inline QString getHotelGroupDescript() { return of(session().hotelGroup, &HotelGroup::descript); }
-inline QString getHotelGroupDescriptEn() { return of(session().hotelGroup, &HotelGroup::descriptEn); }
-inline QString getHotelGroupDescriptShort() { return of(session().hotelGroup, &HotelGroup::descriptShort); }
-inline QByteArray getHotelGroupLogo() { return of(session().hotelGroup, &HotelGroup::logo); }
-inline QString getHotelGroupIsSingle() { return of(session().hotelGroup, &HotelGroup::isSingle); }
+inline QString getHotelGroupCode() { return fieldOrDefault(session().hotelGroup, &HotelGroup::code); }
+inline QString getHotelGroupDescript() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descript); }
+inline QString getHotelGroupDescriptEn() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descriptEn); }
+inline QString getHotelGroupDescriptShort() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descriptShort); }
+inline QByteArray getHotelGroupLogo() { return fieldOrDefault(session().hotelGroup, &HotelGroup::logo); }
+inline QString getHotelGroupIsSingle() { return fieldOrDefault(session().hotelGroup, &HotelGroup::isSingle); }
 inline std::optional<Hotel> getHotel() { return instance().hotel; }
 inline Num getHotelId() { return idOf(session().hotel); }
-inline QString getHotelCode() { return of(session().hotel, &Hotel::code); }
-inline QString getHotelDescript() { return of(session().hotel, &Hotel::descript); }
-inline QString getHotelDescriptEn() { return of(session().hotel, &Hotel::descriptEn); }
-inline QString getHotelDescriptShort() { return of(session().hotel, &Hotel::descriptShort); }
-inline QByteArray getHotelLogo() { return of(session().hotel, &Hotel::logo); }
-inline QString getHotelBrandCode() { return of(session().hotel, &Hotel::brandCode); }
-inline QString getHotelDistrictCode() { return of(session().hotel, &Hotel::districtCode); }
+inline QString getHotelCode() { return fieldOrDefault(session().hotel, &Hotel::code); }
+inline QString getHotelDescript() { return fieldOrDefault(session().hotel, &Hotel::descript); }
+inline QString getHotelDescriptEn() { return fieldOrDefault(session().hotel, &Hotel::descriptEn); }
+inline QString getHotelDescriptShort() { return fieldOrDefault(session().hotel, &Hotel::descriptShort); }
+inline QByteArray getHotelLogo() { return fieldOrDefault(session().hotel, &Hotel::logo); }
+inline QString getHotelBrandCode() { return fieldOrDefault(session().hotel, &Hotel::brandCode); }
+inline QString getHotelDistrictCode() { return fieldOrDefault(session().hotel, &Hotel::districtCode); }
 inline QString getLoginType() { return session().loginType; }
 QDateTime getLoginTimeClient();
 QDateTime getLoginTimeAppServer();
@@ -97,7 +100,7 @@ QDateTime getLoginTimeAppServer();
 
 // A new record of the hotel where the user is logged in.
 template <class T>
-T ofThisHotel()
+T newHotelRecord()
 {
     T record;
     record.hotelGroupId = UserManager::getHotelGroupId();

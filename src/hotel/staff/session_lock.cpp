@@ -5,10 +5,10 @@
 #include "hotel/system/system_service.h"
 #include "hotel/workstation/workstation_service.h"
 
-static SessionDto heldSession()
+static SessionDto currentSession()
 {
     const auto &held = UserManager::instance();
-    auto session = ofThisHotel<SessionDto>();
+    auto session = newHotelRecord<SessionDto>();
     session.loginTimeAppserver = UserManager::getLoginTimeAppServer();
     session.loginTimeClient = UserManager::getLoginTimeClient();
     session.loginType = UserManager::getLoginType();
@@ -20,30 +20,30 @@ static SessionDto heldSession()
     return session;
 }
 
-void SessionLock::unlock(const QString &password, Reply<Result> done)
+void SessionLock::unlock(const QString &password, Callback<Result> done)
 {
-    if (std::exchange(waiting, true))
+    if (std::exchange(isUnlocking, true))
         return;
     const auto finish = [this, done](Result result) {
-        waiting = false;
+        isUnlocking = false;
         done(result);
     };
     const auto answered = [this, finish](bool right) {
         if (right) {
-            Service::takeUpSession();
-        } else if (++refused == tries) {
+            Service::resumeSession();
+        } else if (++failedTries == maxTries) {
             WorkStationStatusFacadeService::exitWorkStation();
         }
         finish(right ? Unlocked : WrongPassword);
     };
     Service::lockTime = {};
-    LoginFacadeService::resetSession(heldSession(),
+    LoginFacadeService::resetSession(currentSession(),
                                      {this,
                                       [=, this](const SessionDto &renewed) {
                                           UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
                                           SystemFacadeService::unlockAPP(
                                               password, {this, answered},
-                                              {this, [finish](const Fault &) { finish(NotReached); }});
+                                              {this, [finish](const Fault &) { finish(ServerUnreachable); }});
                                       }},
-                                     {this, [finish](const Fault &) { finish(NotRenewed); }});
+                                     {this, [finish](const Fault &) { finish(RenewalFailed); }});
 }

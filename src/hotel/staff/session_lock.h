@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QObject>
 
@@ -10,15 +10,15 @@ class SessionLock : public QObject
     Q_OBJECT
 
 public:
-    enum Result { Unlocked, WrongPassword, NotRenewed, NotReached };
-    static constexpr int tries = 3;
+    enum Result { Unlocked, WrongPassword, RenewalFailed, ServerUnreachable };
+    static constexpr int maxTries = 3;
 
     // Nothing happens while an answer is out.
-    void unlock(const QString &password, Reply<Result> done);
-    int triesLeft() const { return tries - refused; }
-    void reset() { refused = 0; }
+    void unlock(const QString &password, Callback<Result> done);
+    int triesLeft() const { return maxTries - failedTries; }
+    void reset() { failedTries = 0; }
 
 private:
-    bool waiting = false;
-    int refused = 0;
+    bool isUnlocking = false;
+    int failedTries = 0;
 };

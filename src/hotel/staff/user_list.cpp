@@ -4,7 +4,7 @@
 
 RECORDS(UserSynDto, UserEntry)
 
-QList<UserSynDto> usersOf(const QList<User> &group, const QList<User> &hotel)
+QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
 {
     const auto isHere = [&](const User &user) {
         return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
@@ -18,7 +18,7 @@ QList<UserSynDto> usersOf(const QList<User> &group, const QList<User> &hotel)
     return users;
 }
 
-QList<UserRole> offeredRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand)
+QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand)
 {
     roles.removeIf([&](const UserRole &role) {
         return role.isSys == u"T" || role.isHalt == u"T" ||
@@ -28,14 +28,14 @@ QList<UserRole> offeredRoles(QList<UserRole> roles, const QString &taken, const 
     return roles;
 }
 
-RoleChange roleChange(const QString &held, const QString &chosen, const QList<UserRole> &offered)
+RoleChange diffRoles(const QString &held, const QString &chosen, const QList<UserRole> &offered)
 {
     const auto before = held.split(u','), now = chosen.split(u',');
     RoleChange change;
     for (const auto &role : offered) {
         const auto id = role.id.toString();
         if (before.contains(id) != now.contains(id))
-            (now.contains(id) ? change.given : change.taken) << id;
+            (now.contains(id) ? change.added : change.removed) << id;
     }
     return change;
 }

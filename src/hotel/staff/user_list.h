@@ -18,16 +18,16 @@ struct UserEntry : UserSynDto
 };
 
 // What the list of users shows, from what the group and the hotel answer.
-QList<UserSynDto> usersOf(const QList<User> &group, const QList<User> &hotel);
+QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel);
 
 // The ids of the roles that a user gets and loses, as UserAuthFacadeService::saveOrdeleteUserRoleByUserId takes them. A
 // role that isn't offered here stays as it is.
 struct RoleChange
 {
-    QStringList given, taken;
-    bool isEmpty() const { return given.isEmpty() && taken.isEmpty(); }
+    QStringList added, removed;
+    bool isEmpty() const { return added.isEmpty() && removed.isEmpty(); }
 };
-RoleChange roleChange(const QString &held, const QString &chosen, const QList<UserRole> &offered);
+RoleChange diffRoles(const QString &held, const QString &chosen, const QList<UserRole> &offered);
 
 // The roles that this hotel gives its users. The hotel may name those that it takes, separated by ",".
-QList<UserRole> offeredRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand);
+QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand);

@@ -5,7 +5,7 @@ static QString mark(bool all, bool any)
     return all ? QStringLiteral("checked") : any ? QStringLiteral("indeterminate") : QStringLiteral("unchecked");
 }
 
-QVariantList rightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
     const auto row = [](const QVariant &of, const QString &mark) {
         return QVariantMap{{"id", value(of, "code")},
@@ -33,7 +33,8 @@ QVariantList rightsTree(const QList<UserAuthAllowDto> &rights, const QVariantLis
     return tree;
 }
 
-QString rightString(const QList<UserAuthAllowDto> &rights, const QVariantList &tree, const QList<UserAuthAllowDto> &now)
+QString updatedRightCodes(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
+                          const QList<UserAuthAllowDto> &now)
 {
     QHash<QString, bool> ticked, changed;
     for (const auto &category : tree)

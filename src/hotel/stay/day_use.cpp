@@ -5,7 +5,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 #include <cmath>
 
@@ -15,48 +15,48 @@ DayUseShow &DayUseShow::getInstance()
     return show;
 }
 
-int DayUseShow::minutesLeft(const QVariant &row, const QDateTime &now)
+int DayUseShow::minutesUntilDeparture(const QVariant &row, const QDateTime &now)
 {
     return int(std::ceil(DateUtils::minutesDifference(now, value(row, "dep").toDateTime())));
 }
 
-QVariantList DayUseShow::due(const QVariantList &rows, const QDateTime &now, const QString &window)
+QVariantList DayUseShow::filterDue(const QVariantList &rows, const QDateTime &now, const QString &window)
 {
     bool isNumber;
     const double minutes = window.toDouble(&isNumber);
     auto due = rows;
-    due.removeIf([&](const QVariant &row) { return minutesLeft(row, now) > (isNumber ? minutes : 10); });
+    due.removeIf([&](const QVariant &row) { return minutesUntilDeparture(row, now) > (isNumber ? minutes : 10); });
     return due;
 }
 
-QString DayUseShow::rooms() const
+QString DayUseShow::roomNumbers() const
 {
     QStringList rooms;
-    for (const auto &row : leaving)
+    for (const auto &row : dueStays)
         rooms << value(row, "rmno").toString();
     rooms.removeDuplicates(); // a room may be shared
     return rooms.join(u' ');
 }
 
-void DayUseShow::forget()
+void DayUseShow::reset()
 {
-    leaving.clear();
-    known.clear();
+    dueStays.clear();
+    notifiedStays.clear();
 }
 
 void DayUseShow::getDayUseRoomList()
 {
-    auto *owner = UserManager::whileLoggedIn();
-    const Unheard background;
+    auto *owner = UserManager::sessionContext();
+    const IgnoreFailures background;
     const auto take = [this](const QVariantList &rows) {
-        leaving = due(rows, DateUtils::serverTime(), option("walkin", "day_use_show_time"));
+        dueStays = filterDue(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;
-        for (const auto &row : std::as_const(leaving))
+        for (const auto &row : std::as_const(dueStays))
             stays << value(row, "masterId").toLongLong();
         Q_EMIT changed();
-        if (known.contains(stays))
+        if (notifiedStays.contains(stays))
             return;
-        known = stays;
+        notifiedStays = stays;
         EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latest(take)});

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariant>
 
@@ -15,19 +15,19 @@ public:
 
     void getDayUseRoomList();
     // The next login hears of all anew.
-    void forget();
-    const QVariantList &rows() const { return leaving; }
-    QString rooms() const;
+    void reset();
+    const QVariantList &rows() const { return dueStays; }
+    QString roomNumbers() const;
 
     // Whole minutes until a stay is to leave, below 0 once it is late.
-    static int minutesLeft(const QVariant &row, const QDateTime &now);
-    static QVariantList due(const QVariantList &rows, const QDateTime &now, const QString &window);
+    static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);
+    static QVariantList filterDue(const QVariantList &rows, const QDateTime &now, const QString &window);
 
 Q_SIGNALS:
     void changed();
 
 private:
-    QVariantList leaving;
-    QSet<qint64> known;
-    Latest latest;
+    QVariantList dueStays;
+    QSet<qint64> notifiedStays;
+    StaleReplyFilter latest;
 };

@@ -3,8 +3,8 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/guest/guest_matching.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/known_guest.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 
@@ -21,27 +21,27 @@ bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() 
 
 namespace FrontDesk {
 
-List currentList = DueIn;
+List currentList = DueToArrive;
 
 Days Days::now() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
 
-QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool withLastDay)
+QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withLastDay)
 {
     const auto belongs = [&](const QVariant &row) {
         const auto arrival = dayOf(row, "arr"), departure = dayOf(row, "dep");
         const auto status = value(row, "sta").toString();
         switch (list) {
-        case DueIn:
+        case DueToArrive:
             // Of days that are closed only who was taken back as a no-show is still due.
             return arrival.isValid() &&
-                   (arrival == days.today || arrival < std::min(days.today, days.business) ||
-                    (withLastDay && arrival == days.business)) &&
+                   (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
+                    (withLastDay && arrival == days.businessDate)) &&
                    rooms(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
-        case DueOut:
+        case DueToLeave:
             return departure.isValid() && departure <= days.today && rooms(row) > 0 && status == "I";
         case Arrived:
             return arrival.isValid() && arrival == days.today && !isReservation(row) && status == "I";
-        case Left:
+        case Departed:
             return departure.isValid() && departure == days.today && !isReservation(row) &&
                    (status == "O" || status == "S");
         }
@@ -52,30 +52,30 @@ QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool 
     return shown;
 }
 
-int countOf(List list, const QVariantList &rows)
+int countEntries(List list, const QVariantList &rows)
 {
-    if (list != DueIn)
+    if (list != DueToArrive)
         return int(rows.size());
     return std::accumulate(rows.begin(), rows.end(), 0, [](int sum, const QVariant &row) { return sum + rooms(row); });
 }
 
-int lastDayRooms(const QVariantList &arrivals, const Days &days)
+int previousDayRoomCount(const QVariantList &arrivals, const Days &days)
 {
-    if (days.today <= days.business)
+    if (days.today <= days.businessDate)
         return 0;
     return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
-        return dayOf(row, "arr") == days.business ? sum + rooms(row) : sum;
+        return dayOf(row, "arr") == days.businessDate ? sum + rooms(row) : sum;
     });
 }
 
-QVariantList withoutLastDay(QVariantList arrivals, const Days &days)
+QVariantList withoutPreviousDay(QVariantList arrivals, const Days &days)
 {
-    if (days.today > days.business)
-        arrivals.removeIf([&](const QVariant &row) { return dayOf(row, "arr") == days.business; });
+    if (days.today > days.businessDate)
+        arrivals.removeIf([&](const QVariant &row) { return dayOf(row, "arr") == days.businessDate; });
     return arrivals;
 }
 
-QDateTime arrivalOf(const QVariantList &rows)
+QDateTime latestArrival(const QVariantList &rows)
 {
     QDateTime latest;
     for (const auto &row : rows)
@@ -84,20 +84,20 @@ QDateTime arrivalOf(const QVariantList &rows)
     return latest;
 }
 
-QString askEarly(const QDate &arrival, const Days &days)
+QString earlyCheckInQuestion(const QDate &arrival, const Days &days)
 {
     return arrival.isValid() && arrival > days.today
                ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
                : QString();
 }
 
-QString notExpected(const QString &who, const QString &sta)
+QString notExpectedMessage(const QString &who, const QString &sta)
 {
     return LanguageUtil::getMessage(Language::text("stay_not_expected"), who,
-                                    stateOfStay(QVariantMap{{"sta", sta}}).toString());
+                                    stayStatusText(QVariantMap{{"sta", sta}}).toString());
 }
 
-QString askNextDay(const MasterBase &quoted, const MasterBase &now)
+QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
 {
     // The first night was quoted, too, and ended with the hotel's day.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
@@ -110,19 +110,19 @@ QString askNextDay(const MasterBase &quoted, const MasterBase &now)
 }
 
 // A citizen's number never changes; a passport is renewed.
-static bool isWhole(const MasterGuest &booked, const MasterGuest &guest)
+static bool isFullMatch(const MasterGuest &booked, const MasterGuest &guest)
 {
-    if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthOf(guest).isValid()))
+    if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))
         return booked.idNo == guest.idNo;
     return MasterUtil::isSameName(booked, guest);
 }
 
-static bool isHalf(const MasterGuest &booked, const MasterGuest &guest)
+static bool isPartialMatch(const MasterGuest &booked, const MasterGuest &guest)
 {
-    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPart(booked, guest);
+    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialName(booked, guest);
 }
 
-QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved)
+QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     const auto meant = [&](bool (*isMeant)(const MasterGuest &, const MasterGuest &)) {
@@ -133,8 +133,8 @@ QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved)
         });
         return stays;
     };
-    const auto whole = meant(isWhole);
-    return whole.isEmpty() ? meant(isHalf) : whole;
+    const auto whole = meant(isFullMatch);
+    return whole.isEmpty() ? meant(isPartialMatch) : whole;
 }
 
 bool isOverdue(const QVariant &row, const Days &days)
@@ -149,7 +149,7 @@ QString arrivalAndDeparture(const QVariant &row)
            DateUtils::format(value(row, "dep"), DateUtils::MM_DD);
 }
 
-QVariantList foundRows(const QVariantList &found)
+QVariantList mergeRoomSharers(const QVariantList &found)
 {
     const auto text = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
     const auto sharesRoom = [&](const QVariant &a, const QVariant &b) {
@@ -174,7 +174,7 @@ QVariantList foundRows(const QVariantList &found)
     return rows;
 }
 
-QString kindOfStay(const QVariant &row)
+QString stayTypeText(const QVariant &row)
 {
     static const QHash<QString, QString> names{
         {"F", "simple_m_fit"}, {"G", "group"}, {"D", "hourroom"}, {"H", "exp_account"}};
@@ -182,7 +182,7 @@ QString kindOfStay(const QVariant &row)
     return names.contains(code) ? Language::text(names[code]) : code;
 }
 
-QVariant stateOfStay(const QVariant &row)
+QVariant stayStatusText(const QVariant &row)
 {
     static const QHash<QString, QString> names{
         {StaySta::RESERVED, "resrv_sta_reserved"},   {StaySta::IN_HOUSE, "resrv_sta_in_house"},
@@ -199,7 +199,7 @@ QString roomType(const QVariant &row)
     const auto code = value(row, "rmtype").toString();
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code == code)
-            return LanguageUtil::localName(type.descript, type.descriptEn);
+            return LanguageUtil::localizedName(type.descript, type.descriptEn);
     return code;
 }
 

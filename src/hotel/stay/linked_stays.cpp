@@ -3,7 +3,7 @@
 #include "base/date_parts.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_time.h"
 
 #include "moc_linked_stays.cpp"
@@ -23,7 +23,7 @@ static BatchModifyDto rowOf(const FMasterDto &stay)
     return row;
 }
 
-QList<BatchModifyDto> BatchModifyDto::ofParty(const FMasterDto &stay)
+QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
 {
     QList<BatchModifyDto> rows{rowOf(stay)};
     for (const auto &sharer : stay.masterLiveList)
@@ -33,7 +33,7 @@ QList<BatchModifyDto> BatchModifyDto::ofParty(const FMasterDto &stay)
         if (other.isDayuse() || other.isReservation() ||
             (base.sta != StaySta::IN_HOUSE && base.sta != StaySta::RESERVED))
             continue;
-        if (other.isRoomMain()) {
+        if (other.isMainGuest()) {
             rows.append(rowOf(other));
             continue;
         }
@@ -44,11 +44,14 @@ QList<BatchModifyDto> BatchModifyDto::ofParty(const FMasterDto &stay)
     return rows;
 }
 
-bool PartyChange::isEmpty() const { return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty(); }
-
-QString PartyChange::faultOf(const FMasterDto &stay) const
+bool BatchStayChange::isEmpty() const
 {
-    const StayLocks locks(stay);
+    return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty();
+}
+
+QString BatchStayChange::validate(const FMasterDto &stay) const
+{
+    const StayFieldLocks locks(stay);
     const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
     const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
     // The nights of a long stay are priced one by one.
@@ -58,22 +61,22 @@ QString PartyChange::faultOf(const FMasterDto &stay) const
     auto changed = stay;
     applyTo(changed);
     const auto &base = changed.masterBase;
-    if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::leastNights(stay))
+    if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime";
-    if (const auto slip = pastSlip(base.dep, stay.masterBase.dep); !slip.isEmpty())
+    if (const auto slip = pastDepartureError(base.dep, stay.masterBase.dep); !slip.isEmpty())
         return slip;
     if (rate.flag == '7' && dep.isValid())
-        return longStaySlip(StayTime{base.arr, base.dep}.nights());
+        return longStayError(StayTime{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";
 }
 
-void PartyChange::applyTo(FMasterDto &stay) const
+void BatchStayChange::applyTo(FMasterDto &stay) const
 {
     auto &base = stay.masterBase;
     if (dep.isValid()) {
-        StayTime days{base.arr, momentAt(dep, base.dep.time())};
-        days.keepOrder();
+        StayTime days{base.arr, dateTimeAt(dep, base.dep.time())};
+        days.ensureDepartureAfterArrival();
         base.dep = days.dep;
     }
     if (realRate.isSet()) {

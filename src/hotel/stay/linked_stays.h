@@ -17,11 +17,11 @@ struct BatchModifyDto : Record
     FIELDS(QString, , rmtype, rmno, rsvClass, sta, crsNo)
 
     // A stay and the rooms that are linked with it, as far as they can be changed.
-    static QList<BatchModifyDto> ofParty(const FMasterDto &stay);
+    static QList<BatchModifyDto> fromLinkedStays(const FMasterDto &stay);
 };
 
 // What all stays of a party get in one go; each keeps what is left empty.
-struct PartyChange
+struct BatchStayChange
 {
     QDate dep{}; // at each one's own hour
     Money realRate{};
@@ -29,6 +29,6 @@ struct PartyChange
 
     bool isEmpty() const;
     // Why a stay can't have it, as a text or its key. Whether the user may give the rate only the hotel knows.
-    QString faultOf(const FMasterDto &stay) const;
+    QString validate(const FMasterDto &stay) const;
     void applyTo(FMasterDto &stay) const;
 };

@@ -20,14 +20,14 @@ struct Default
     QString &field;
 };
 
-void take(std::initializer_list<Default> defaults)
+void applyDefaults(std::initializer_list<Default> defaults)
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
             field = option->setValue;
 }
 
-void takeCategory(FMasterDto &stay, const QString &flag)
+void setRateCategory(FMasterDto &stay, const QString &flag)
 {
     if (const auto category = getRatecodeCatagoryByFlag(flag))
         stay.masterBase.ratecodeCategory = category->code;
@@ -40,7 +40,8 @@ bool isEarlyMorning(const QDateTime &now) { return now.time() < endOfNight(); }
 void setDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;
-    base.dep = time.isValid() ? momentAt(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
+    base.dep =
+        time.isValid() ? dateTimeAt(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
     stay.liveDayNum = nights;
 }
 
@@ -48,20 +49,20 @@ void setDeparture(FMasterDto &stay, int nights, QTime time)
 
 QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
 {
-    const auto text = option(catalog, item).trimmed();
+    const auto text = optionValue(catalog, item).trimmed();
     for (const char *format : {"H:m", "H:m:s"})
         if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
             return time;
     return fallback;
 }
 
-QTime arrivalTime() { return timeOption("reserve", StaticConst::DEFAULT_ARR_TIME, {18, 0}); }
+QTime defaultArrivalTime() { return timeOption("reserve", StaticConst::DEFAULT_ARR_TIME, {18, 0}); }
 
-QTime departureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
+QTime defaultDepartureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
 
 QTime endOfNight() { return timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }
 
-bool leavesToday(const QDateTime &arrival)
+bool isSameDayDeparture(const QDateTime &arrival)
 {
     return isEarlyMorning(arrival) && DateUtils::bizDate.value().isValid() &&
            DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
@@ -71,32 +72,33 @@ void setDefaultData(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    const bool isHouse = base.rsvClass == StayClass::HOUSE_ACCOUNT, longStay = !isHouse && isOn("walkin", "room_long");
+    const bool isHouse = base.rsvClass == StayClass::HOUSE_ACCOUNT,
+               longStay = !isHouse && isOptionOn("walkin", "room_long");
 
     if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
         bool isNumber;
         const double value = hours->setValue.toDouble(&isNumber);
         stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
     }
-    take({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
-          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-          {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-          {"walkin", StaticConst::DEFAULT_SRC, base.src},
-          {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
-          {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
+    applyDefaults({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                   {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                   {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                   {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                   {"walkin", StaticConst::DEFAULT_SRC, base.src},
+                   {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
+                   {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
     if (longStay) {
-        takeCategory(stay, StaticConst::CODE_LBJ);
-        take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
-        if (const auto code = option("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
+        setRateCategory(stay, StaticConst::CODE_LBJ);
+        applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+        if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
             base.ratecode = code;
     } else {
-        take({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        applyDefaults({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                       {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     if (isHouse)
-        take({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
+        applyDefaults({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
 
@@ -109,54 +111,55 @@ void setDefaultData(FMasterDto &stay)
     guest.profileType = QStringLiteral("GUEST");
     stay.selectedStepName = StaticConst::MASTER_STEP1;
 
-    base.arr = arrivalNow();
-    const auto time = departureTime();
-    setDeparture(stay, time.isValid() && leavesToday(DateUtils::serverTime()) ? 0 : longStay ? 30 : 1, time);
+    base.arr = currentArrivalTime();
+    const auto time = defaultDepartureTime();
+    setDeparture(stay, time.isValid() && isSameDayDeparture(DateUtils::serverTime()) ? 0 : longStay ? 30 : 1, time);
 }
 
 void setClassDefaults(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     base.salesman = "";
-    take({{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    applyDefaults(
+        {{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
-        take({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
-              {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
+        applyDefaults({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+                       {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
-        take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
-              {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
-              {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
+        applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
+                       {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
+                       {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
     else
-        take({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        applyDefaults({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    take({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
-          {"walkin", StaticConst::DEFAULT_NAME, guest.name},
-          {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
-          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-          {"reserve", StaticConst::DEFAULT_SRC, base.src},
-          {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    applyDefaults({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
+                   {"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                   {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
+                   {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                   {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                   {"reserve", StaticConst::DEFAULT_SRC, base.src},
+                   {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (guestKind == StaticConst::GUEST_COMPANY) {
-        takeCategory(stay, StaticConst::CODE_XYJ);
-        take({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
-              {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
+        setRateCategory(stay, StaticConst::CODE_XYJ);
+        applyDefaults({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
+                       {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
-        takeCategory(stay, StaticConst::CODE_ZJJ);
-        take({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
-              {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
+        setRateCategory(stay, StaticConst::CODE_ZJJ);
+        applyDefaults({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+                       {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
-        takeCategory(stay, StaticConst::CODE_HYJ);
-        take({{"ratecode", QLatin1String("MVC"), base.ratecode},
-              {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
+        setRateCategory(stay, StaticConst::CODE_HYJ);
+        applyDefaults({{"ratecode", QLatin1String("MVC"), base.ratecode},
+                       {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
     } else {
-        take({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-              {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        applyDefaults({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                       {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                       {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     base.rsvClass = StayClass::ORDINARY;
@@ -167,8 +170,8 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
                                 timeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 
-    base.arr = arrivalNow();
-    const auto time = departureTime();
+    base.arr = currentArrivalTime();
+    const auto time = defaultDepartureTime();
     if (const auto now = DateUtils::serverTime(); isEarlyMorning(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
         setDeparture(stay, time.isValid() ? 0 : 1, time);
     else
@@ -177,7 +180,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 
 void setResrvDefaultData(FMasterDto &stay)
 {
-    take({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
+    applyDefaults({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
 }
 
 } // namespace MivoUtil

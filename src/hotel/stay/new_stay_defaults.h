@@ -11,13 +11,13 @@ namespace MivoUtil {
 // A time of day among the hotel's options.
 QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
 // When guests are expected who tell no hour.
-QTime arrivalTime();
+QTime defaultArrivalTime();
 // When guests leave, unless the hotel doesn't say.
-QTime departureTime(QTime fallback = {});
+QTime defaultDepartureTime(QTime fallback = {});
 // Until then it is still the night of the evening before.
 QTime endOfNight();
 // Whoever comes before the morning leaves on the same day, not the next.
-bool leavesToday(const QDateTime &arrival);
+bool isSameDayDeparture(const QDateTime &arrival);
 
 // A walk-in. `arr` becomes the server's time, `dep` and `liveDayNum` follow from the hotel's rules.
 void setDefaultData(FMasterDto &stay);

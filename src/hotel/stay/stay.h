@@ -36,12 +36,12 @@ struct FMasterDto : Record
     FIELD(QList<RsvRate>, stayRsvRate) // nights that an extension adds
 
     // The room and the name, as the desk speaks of it.
-    QString called() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
+    QString displayName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
     bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
-    bool isRoomMain() const { return !isNew() && masterBase.masterId == masterBase.id; }
-    bool isCoGuest() const { return !isNew() && masterBase.masterId > 0 && !isRoomMain(); }
+    bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
+    bool isCoGuest() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
     bool isTaobaoface() const { return masterSub.isTaobaoface(); }
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }

@@ -2,7 +2,7 @@
 
 #include "base/date_parts.h"
 #include "base/text/language.h"
-#include "hotel/guest/who_is_meant.h"
+#include "hotel/guest/guest_identity.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -18,7 +18,7 @@ bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
 }
 
 template <IsRecord T>
-bool same(const T &a, const T &b, std::initializer_list<const char *> besides = {})
+bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> besides = {})
 {
     const auto &fields = RecordType::of<T>().fields;
     return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
@@ -29,14 +29,15 @@ bool same(const T &a, const T &b, std::initializer_list<const char *> besides = 
 
 bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
 {
-    return same(a.masterBase, b.masterBase, {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
-           same(a.masterSub, b.masterSub) && same(a.masterGuest, b.masterGuest);
+    return isEqualExcept(a.masterBase, b.masterBase,
+                         {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
+           isEqualExcept(a.masterSub, b.masterSub) && isEqualExcept(a.masterGuest, b.masterGuest);
 }
 
-bool sameBlock(const RsvSrc &a, const RsvSrc &b) { return same(a, b, {"oldRate", "rateChanged"}); }
+bool sameBlock(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
 
 template <class List, class Test>
-bool samePairs(const List &a, const List &b, Test test)
+bool areAllPairsEqual(const List &a, const List &b, Test test)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), test);
 }
@@ -49,17 +50,17 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
-void takeGuest(FMasterDto &stay, const FMasterDto &from)
+void copyGuest(FMasterDto &stay, const FMasterDto &from)
 {
-    for (const auto &field : MasterUtil::fieldsThatGo(stay.masterBase))
+    for (const auto &field : MasterUtil::personalFields(stay.masterBase))
         MasterUtil::setGuestField(stay, field, MasterUtil::guestField(from, field));
 }
 
 // Of their settled guests. Where a colleague has put somebody else there, one of the two counts as a whole.
-void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Whose whose)
+void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer whose)
 {
-    if (StayDesk::isGivenAway(stay, loaded, now))
-        takeGuest(whose == Whose::Mine && StayDesk::isGuestTyped(stay, loaded) ? loaded : stay, now);
+    if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
+        copyGuest(whose == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
     merge(stay.masterBase, loaded.masterBase, now.masterBase, whose);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, whose);
@@ -79,11 +80,11 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Whose
                 mergeOne(part, *before, *in(now, part), whose);
     };
     mergeList(&FMasterDto::masterLiveList, mergeStay);
-    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &there, Whose whose) {
+    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &there, Prefer whose) {
         // As many rooms as were counted last, however many have got a number or were cancelled meanwhile.
         const int arranged = arrangedRooms(now, there), typed = block.rmnum + arrangedRooms(stay, block),
                   known = before.rmnum + arrangedRooms(loaded, before);
-        const bool isMine = typed != known && (whose == Whose::Mine || there.rmnum + arranged == known);
+        const bool isMine = typed != known && (whose == Prefer::Mine || there.rmnum + arranged == known);
         merge(block, before, there, whose);
         block.rmnum = isMine ? std::max(0, typed - arranged) : there.rmnum;
     };
@@ -105,13 +106,13 @@ bool isClosed(const FMasterDto &stay)
 }
 
 // By now, or soon.
-bool livesHere(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
+bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
 
 // Guests whom a colleague has added, or a save whose answer got lost. Who is still to be added, too, comes once.
-void addOthers(FMasterDto &stay, const FMasterDto &now)
+void addServerGuests(FMasterDto &stay, const FMasterDto &now)
 {
     for (const auto &sharer : now.masterLiveList) {
-        if (StayDesk::guestOf(stay, sharer.masterBase.id))
+        if (StayDesk::findGuest(stay, sharer.masterBase.id))
             continue;
         stay.masterLiveList.removeIf([&there = sharer.masterGuest](const FMasterDto &own) {
             const auto &typed = own.masterGuest;
@@ -127,10 +128,10 @@ QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{st
 
 // The days of a co-guest once the main guest has others. A day or an hour of their own stays, unless it lies before the
 // room is theirs or all nights are others. Who comes when the main guest has left keeps both.
-StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase &now)
+StayTime adjustSharerPeriod(const MasterBase &own, const MasterBase &was, const MasterBase &now)
 {
     const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
-        return own.date() == was.date() ? momentAt(now.date(), own.time() == was.time() ? now.time() : own.time())
+        return own.date() == was.date() ? dateTimeAt(now.date(), own.time() == was.time() ? now.time() : own.time())
                                         : own;
     };
     const StayTime before{own.arr, own.dep}, room{now.arr, now.dep};
@@ -157,15 +158,18 @@ StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase
 }
 
 // Somebody has given the room to another guest, and not only mended the name.
-bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
+bool isRoomReassigned(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
 {
     return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name &&
-           !MasterUtil::isSlip(now.name, loaded.name);
+           !MasterUtil::isTypo(now.name, loaded.name);
 }
 
 } // namespace
 
-bool StayDesk::isExpected(const FMasterDto &stay) { return stay.isNew() || stay.masterBase.sta == StaySta::RESERVED; }
+bool StayDesk::isAwaitingCheckIn(const FMasterDto &stay)
+{
+    return stay.isNew() || stay.masterBase.sta == StaySta::RESERVED;
+}
 
 bool StayDesk::isReadOnly(const FMasterDto &stay)
 {
@@ -177,94 +181,95 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
     const auto &sta = stay.masterBase.sta;
     if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
         return false;
-    return !sameGuestData(stay, loaded) || !samePairs(stay.masterLiveList, loaded.masterLiveList, sameGuestData) ||
-           !samePairs(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
+    return !sameGuestData(stay, loaded) ||
+           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, sameGuestData) ||
+           !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
 }
 
-void StayDesk::asItIs(const FMasterDto &stay, const Reply<FMasterDto> &go, const Reply<Fault> &failed)
+void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &go, const Callback<Fault> &failed)
 {
-    asItIs(stay, stay, {go, [go](const FMasterDto &now, const FMasterDto &) { go(now); }}, failed);
+    fetchCurrentStay(stay, stay, {go, [go](const FMasterDto &now, const FMasterDto &) { go(now); }}, failed);
 }
 
-void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto, FMasterDto> &go,
-                      const Reply<Fault> &failed)
+void StayDesk::fetchCurrentStay(const FMasterDto &typed, const FMasterDto &loaded,
+                                const Callback<FMasterDto, FMasterDto> &go, const Callback<Fault> &failed)
 {
     const auto merge = [=](const std::optional<FMasterDto> &now) {
         auto merged = typed, before = loaded;
         if (now)
-            settleGuests(merged, before, *now);
+            reconcileGuests(merged, before, *now);
         const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
-                             isOtherGuest(typed.masterGuest, loaded.masterGuest, now->masterGuest);
+                             isRoomReassigned(typed.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
-            mergeStay(merged, before, *now, Whose::Mine);
-            if (!mayHaveComeIn(merged))
-                addOthers(merged, *now);
-            shareRoom(merged, *now);
+            mergeStay(merged, before, *now, Prefer::Mine);
+            if (!mayBeCheckedInAlready(merged))
+                addServerGuests(merged, *now);
+            applyChangesToSharers(merged, *now);
             return go(merged, *now);
         }
-        failed(Fault::business(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
-                                                                  now->masterBase.rmno, now->masterGuest.name)
-                                       : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
+        failed(Fault::businessFault(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                                                       now->masterBase.rmno, now->masterGuest.name)
+                                            : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
-    load(typed.masterBase.id, false, {UserManager::whileLoggedIn(), merge}, failed);
+    load(typed.masterBase.id, false, {UserManager::sessionContext(), merge}, failed);
 }
 
-bool StayDesk::isGuestTyped(const FMasterDto &typed, const FMasterDto &loaded)
+bool StayDesk::isGuestEdited(const FMasterDto &typed, const FMasterDto &loaded)
 {
-    return std::ranges::any_of(MasterUtil::fieldsThatGo(loaded.masterBase), [&](const QByteArray &field) {
-        return MasterUtil::captionOf(field) &&
+    return std::ranges::any_of(MasterUtil::personalFields(loaded.masterBase), [&](const QByteArray &field) {
+        return MasterUtil::fieldCaptionKey(field) &&
                MasterUtil::guestField(typed, field).toString() != MasterUtil::guestField(loaded, field).toString();
     });
 }
 
-bool StayDesk::isGivenAway(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
+bool StayDesk::isGuestReplacedOnServer(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
 {
-    return MasterUtil::isAnother(now, loaded) && MasterUtil::isAnother(now, typed);
+    return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, typed);
 }
 
-void StayDesk::settleGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now)
+void StayDesk::reconcileGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now)
 {
     auto there = now;
     const auto settle = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
-        auto *former = guestOf(loaded, id);
-        const auto *kept = guestOf(there, id);
-        if (guest.isNew() || !former || !MasterUtil::isAnother(guest, *former))
+        auto *former = findGuest(loaded, id);
+        const auto *kept = findGuest(there, id);
+        if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
-        if (kept && !MasterUtil::isAnother(*kept, *former))
-            takeGuest(*former, *kept);
-        else if (&guest != &typed && (!kept || isGivenAway(guest, *former, *kept)))
+        if (kept && !MasterUtil::isGuestReplaced(*kept, *former))
+            copyGuest(*former, *kept);
+        else if (&guest != &typed && (!kept || isGuestReplacedOnServer(guest, *former, *kept)))
             guest = guest.cloneEx();
     };
     settle(typed);
     std::ranges::for_each(typed.masterLiveList, settle);
 }
 
-FMasterDto StayDesk::receivedAs(FMasterDto now, FMasterDto typed, FMasterDto loaded)
+FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto typed, FMasterDto loaded)
 {
-    settleGuests(typed, loaded, now);
+    reconcileGuests(typed, loaded, now);
     const auto keep = [&](FMasterDto &received) {
-        const auto *mine = guestOf(typed, received.masterBase.id), *known = guestOf(loaded, received.masterBase.id);
+        const auto *mine = findGuest(typed, received.masterBase.id), *known = findGuest(loaded, received.masterBase.id);
         if (!mine || !known)
             return;
-        if (isGivenAway(*mine, *known, received) && isGuestTyped(*mine, *known))
-            takeGuest(received, *known);
-        keepOpen(received.masterBase, mine->masterBase, known->masterBase);
-        keepOpen(received.masterGuest, mine->masterGuest, known->masterGuest);
+        if (isGuestReplacedOnServer(*mine, *known, received) && isGuestEdited(*mine, *known))
+            copyGuest(received, *known);
+        resetConflictingFields(received.masterBase, mine->masterBase, known->masterBase);
+        resetConflictingFields(received.masterGuest, mine->masterGuest, known->masterGuest);
     };
     keep(now);
     std::ranges::for_each(now.masterLiveList, keep);
     return now;
 }
 
-FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded, Whose whose)
+FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded, Prefer whose)
 {
     if (isReadOnly(now) || !isChanged(typed, loaded))
         return now;
     auto mine = typed;
-    settleGuests(mine, loaded, now);
+    reconcileGuests(mine, loaded, now);
     mergeStay(mine, loaded, now, whose);
-    addOthers(mine, now);
+    addServerGuests(mine, now);
     auto stay = now;
     stay.masterBase = mine.masterBase;
     stay.masterGuest = mine.masterGuest;
@@ -274,7 +279,7 @@ FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, F
     return stay;
 }
 
-FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)
+FMasterDto *StayDesk::findGuest(FMasterDto &stay, Num id)
 {
     if (!id.isSet() || stay.masterBase.id == id)
         return id.isSet() ? &stay : nullptr;
@@ -283,19 +288,20 @@ FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)
     return found == stay.masterLiveList.end() ? nullptr : &*found;
 }
 
-QLatin1String StayDesk::screenOf(const FMasterDto &stay)
+QLatin1String StayDesk::screenFor(const FMasterDto &stay)
 {
     return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
 }
 
-void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed)
+void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded,
+                    const Callback<Fault> &failed)
 {
     if (!history) {
         FMasterFacadeService::findByMasterId({}, id, loaded, failed);
         return;
     }
     FMasterFacadeService::findHistoryByMasterId({}, {}, id,
-                                                {UserManager::whileLoggedIn(),
+                                                {UserManager::sessionContext(),
                                                  [=](std::optional<FMasterDto> stay) {
                                                      if (stay)
                                                          stay->msType = QStringLiteral("history");
@@ -357,7 +363,7 @@ QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
     return rooms;
 }
 
-int StayDesk::leastNights(const FMasterDto &loaded)
+int StayDesk::minNights(const FMasterDto &loaded)
 {
     const auto &base = loaded.masterBase;
     const bool isForNights =
@@ -365,41 +371,41 @@ int StayDesk::leastNights(const FMasterDto &loaded)
     return isForNights ? 1 : 0;
 }
 
-void StayDesk::loadRoom(const FMasterDto &stay, const Reply<FMasterDto> &loaded, const Reply<Fault> &failed)
+void StayDesk::loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed)
 {
     if (!stay.isCoGuest())
         return loaded(stay);
     const auto take = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
-    load(stay.masterBase.masterId, false, {UserManager::whileLoggedIn(), take}, failed);
+    load(stay.masterBase.masterId, false, {UserManager::sessionContext(), take}, failed);
 }
 
-StayTime StayDesk::roomDays(const FMasterDto &room)
+StayTime StayDesk::roomOccupancyPeriod(const FMasterDto &room)
 {
     StayTime days{room.masterBase.arr, room.masterBase.dep};
     for (const auto &sharer : room.masterLiveList)
-        if (const auto &own = sharer.masterBase; !own.isNew() && livesHere(own)) {
+        if (const auto &own = sharer.masterBase; !own.isNew() && isReservedOrInHouse(own)) {
             days.arr = std::min(days.arr, own.arr);
             days.dep = std::max(days.dep, own.dep);
         }
     return days;
 }
 
-void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
+void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
 {
     const auto &now = stay.masterBase, &was = before.masterBase;
-    if (!stay.isRoomMain()) // the main guest's days don't follow those of a co-guest
+    if (!stay.isMainGuest()) // the main guest's days don't follow those of a co-guest
         return;
     for (auto &sharer : stay.masterLiveList) {
         auto &own = sharer.masterBase;
-        if (!livesHere(own))
+        if (!isReservedOrInHouse(own))
             continue;
         const auto follow = [&](const char *which) {
-            for (const auto &field : RecordType::of<MasterBase>().listed(which))
+            for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo(which))
                 if (sameValue(field, &own, &was))
                     field.setValue(&own, field.value(&now));
         };
         follow("room");
-        const auto days = followed(own, was, now);
+        const auto days = adjustSharerPeriod(own, was, now);
         own.arr = days.arr;
         own.dep = days.dep;
         // Who sleeps in the room after the main guest's hours pays for nights.
@@ -425,12 +431,12 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     todo.checkedIn =
         (loaded.isNew() || isNobody(loaded)) && !isNobody(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
-    todo.deposit =
-        StayMark::asksForDeposit(saved.masterBase.extraFlag) && !StayMark::asksForDeposit(loaded.masterBase.extraFlag);
-    todo.freeNights =
+    todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
+                        !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
+    todo.hasFreeNights =
         !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
     const auto birth = saved.masterGuest.birth.date();
-    todo.birthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+    todo.isBirthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
     auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
     before.removeIf(isNobody);
@@ -443,18 +449,18 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
         if (isNew || !sameDocument(*known, guest)) {
             if (guest.masterBase.sta != StaySta::RESERVED) // else the police hear of them when they come
-                todo.police.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+                todo.policeReports.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
-                todo.cards.append(guest);
+                todo.guestsWithNewDocument.append(guest);
         }
         // The mark may still be that of whoever was there: the form was opened before they were reported.
         const bool isAnother =
             !isNew && !sameDocument(*known, guest) && !MasterUtil::isSameGuest(known->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
             (guest.masterBase.isSend != u'T' || todo.roomChanged || isAnother))
-            todo.newcomers.append(guest);
+            todo.unreportedGuests.append(guest);
     }
-    if (loaded.isNew() && !todo.cards.isEmpty())
-        todo.cards = guests;
+    if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
+        todo.guestsWithNewDocument = guests;
     return todo;
 }

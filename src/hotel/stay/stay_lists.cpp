@@ -8,7 +8,7 @@ QString text(const QVariant &row, const char *field) { return value(row, field).
 
 namespace StayLists {
 
-std::optional<List> listFor(int number)
+std::optional<List> listForNumber(int number)
 {
     static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, Registered},
                                         {3, Registered},   {6, Reservations}, {7, Registered}};
@@ -17,15 +17,15 @@ std::optional<List> listFor(int number)
 
 std::optional<FrontDesk::List> homeListFor(List list)
 {
-    if (list == Open || list == Reservations || list == History)
+    if (list == OpenAccounts || list == Reservations || list == History)
         return {};
-    return list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn;
+    return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
 
-std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, const QDate &businessDate)
+std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &asked, const QDate &businessDate)
 {
     auto query = toRecord<MasterQueryDto>(asked);
-    if (list == Open)
+    if (list == OpenAccounts)
         query.sta = "S";
     if (list == Reservations)
         query.sta = "R";
@@ -33,10 +33,10 @@ std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, cons
         query.arr = businessDate.startOfDay();
         query.arrEnd = businessDate.addDays(365).startOfDay();
     }
-    return asked.isEmpty() && list != Open && list != Reservations ? std::nullopt : std::optional(query);
+    return asked.isEmpty() && list != OpenAccounts && list != Reservations ? std::nullopt : std::optional(query);
 }
 
-QVariantList inWorkingOrder(const QVariantList &rows)
+QVariantList sortByStatus(const QVariantList &rows)
 {
     struct Place
     {
@@ -88,7 +88,7 @@ bool canCheckIn(const QVariant &row)
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
 }
 
-bool hasGivenRooms(const QVariant &row)
+bool hasArrangedRooms(const QVariant &row)
 {
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
            (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
@@ -96,7 +96,7 @@ bool hasGivenRooms(const QVariant &row)
 
 bool canArrange(const QVariant &row) { return text(row, "sta") == u"R"; }
 
-QString lineOf(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
+QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
@@ -113,7 +113,7 @@ RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDt
         int left = type == u"master" ? 1 : value(line, "rmnum").toInt();
         for (const auto &room : std::as_const(inOrder))
             if (left > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
-                                               : room.masterRsvSrcId == lineOf(line))) {
+                                               : room.masterRsvSrcId == reservationBlockId(line))) {
                 meant.rooms << room;
                 --left;
             }
@@ -121,7 +121,7 @@ RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDt
     return meant;
 }
 
-QList<BatchModifyDto> changeable(const QVariantList &rows)
+QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
 {
     QList<BatchModifyDto> stays;
     for (const auto &row : rows) {
@@ -138,7 +138,7 @@ QList<BatchModifyDto> changeable(const QVariantList &rows)
     return stays;
 }
 
-QList<FMasterDto> depositReceivers(const FMasterDto &reservation)
+QList<FMasterDto> depositRecipients(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;

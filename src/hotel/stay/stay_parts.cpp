@@ -4,8 +4,8 @@
 
 RECORDS(MasterBase, MasterGuest, MasterSub, MasterDes, MasterStalog)
 
-void MasterBase::takeGuest(const MasterBase &from)
+void MasterBase::copyGuestFields(const MasterBase &from)
 {
-    for (const auto &field : RecordType::of<MasterBase>().listed("guest"))
+    for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
         field.setValue(this, field.value(&from));
 }

@@ -109,7 +109,7 @@ struct MasterBase : OperationInfo
         innerCardId = inner;
     }
     // The guest of another stay takes this place.
-    void takeGuest(const MasterBase &from);
+    void copyGuestFields(const MasterBase &from);
 };
 
 // The guest of a stay. All of it goes with them when somebody else takes their place.

@@ -21,8 +21,8 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 }
 
 // A record that was typed is one that the hotel has, with who made it and when.
-void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
-void isNow(FMasterDto &typed, const FMasterDto &there)
+void adoptServerRecord(OperationInfo &typed, const OperationInfo &there) { typed = there; }
+void adoptServerRecord(FMasterDto &typed, const FMasterDto &there)
 {
     auto &base = typed.masterBase;
     const auto &kept = there.masterBase;
@@ -37,21 +37,21 @@ void isNow(FMasterDto &typed, const FMasterDto &there)
         base.bizDate = kept.bizDate;
         base.extraFlag = kept.extraFlag;
     }
-    isNow(typed.masterBase, there.masterBase);
-    isNow(typed.masterGuest, there.masterGuest);
-    isNow(typed.masterSub, there.masterSub);
+    adoptServerRecord(typed.masterBase, there.masterBase);
+    adoptServerRecord(typed.masterGuest, there.masterGuest);
+    adoptServerRecord(typed.masterSub, there.masterSub);
     typed.masterStalog = there.masterStalog;
 }
 
 // The hotel has these guests already: what was typed goes into their stays, and makes no others.
-FMasterDto ontoGuests(FMasterDto there, FMasterDto stay)
+FMasterDto matchServerGuests(FMasterDto there, FMasterDto stay)
 {
-    isNow(stay, there);
+    adoptServerRecord(stay, there);
     auto &unmet = there.masterLiveList;
     unmet.removeIf([&](const FMasterDto &known) {
-        auto *guest = StayDesk::guestOf(stay, known.masterBase.id);
+        auto *guest = StayDesk::findGuest(stay, known.masterBase.id);
         if (guest)
-            isNow(*guest, known);
+            adoptServerRecord(*guest, known);
         return guest != nullptr;
     });
     // By name and document, and who is left over got another name since.
@@ -62,58 +62,58 @@ FMasterDto ontoGuests(FMasterDto there, FMasterDto stay)
             });
             if (!sharer.isNew() || same == unmet.end())
                 continue;
-            isNow(sharer, *same);
+            adoptServerRecord(sharer, *same);
             unmet.erase(same);
         }
     return stay;
 }
 
-void saveOnto(const FMasterDto &there, const FMasterDto &stay, const Reply<FMasterDto> &saved,
-              const Reply<Fault> &failed)
+void updateCheckedInStay(const FMasterDto &there, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                         const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, ontoGuests(there, stay), saved, failed);
+    FMasterFacadeService::updateMaster({}, matchServerGuests(there, stay), saved, failed);
 }
 
 // What left for the hotel, as the user calls it.
-Underway sent(const QString &subject, const FMasterDto &stay, const QString &text)
+PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
-    Underway request;
+    PendingRequest request;
     request.subject = request.key = subject;
     request.text = text;
     request.what = QVariant::fromValue(stay);
     return request;
 }
 
-using Found = Reply<std::optional<FMasterDto>>;
+using Found = Callback<std::optional<FMasterDto>>;
 
 // The stay that is in a room now, if it is the right one.
 template <class Test>
-void findInRoom(const QString &rmno, Test isIt, const Found &found, const Reply<Fault> &failed)
+void findStayInRoom(const QString &rmno, Test isIt, const Found &found, const Callback<Fault> &failed)
 {
     CRSQueryDto room;
     room.rmno = rmno;
     room.sta = StaySta::IN_HOUSE;
     FMasterFacadeService::findMasterBaseInHotel(
         {}, room,
-        {UserManager::whileLoggedIn(),
+        {UserManager::sessionContext(),
          [=](const std::optional<FMasterDto> &there) { found(there && isIt(*there) ? there : std::nullopt); }},
         failed);
 }
 
-QString checkInOf(const FMasterDto &stay) { return "stay " + stay.serialVersionUID.toString(); }
+QString checkInSubject(const FMasterDto &stay) { return "stay " + stay.serialVersionUID.toString(); }
 
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {.request = sent(checkInOf(stay), stay, stay.called()),
-            .send = [=](const Reply<FMasterDto> &done,
-                        const Reply<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
-            .find = [](const Underway &sent, const Found &found,
-                       const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
-            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                          const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }};
+    return {.request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
+            .send = [=](const Callback<FMasterDto> &done,
+                        const Callback<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
+            .findOnServer = [](const PendingRequest &sent, const Found &found,
+                               const Callback<Fault> &failed) { StayDesk::findSentCheckIn(sent, found, failed); },
+            .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
+                                  const Callback<Fault> &failed) { updateCheckedInStay(there, stay, done, failed); }};
 }
 
-QString comeInTo(const FMasterDto &stay) { return "sharers " + stay.masterBase.id.toString(); }
+QString newSharersSubject(const FMasterDto &stay) { return "sharers " + stay.masterBase.id.toString(); }
 
 QList<FMasterDto> newSharers(const FMasterDto &stay)
 {
@@ -123,65 +123,69 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
 }
 
 // Whoever comes in with the same save is named, too, and kept as who was there before: what follows is for all of them.
-Underway sentSharers(const FMasterDto &stay, FMasterDto before, bool comeIn)
+PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool comeIn)
 {
     auto kept = stay;
     QStringList names;
     const auto keep = [&](FMasterDto &guest) {
         const auto name = guest.masterGuest.name;
-        if (const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(before, guest.masterBase.id))
+        if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(before, guest.masterBase.id))
             guest.masterGuest = known->masterGuest;
         if (guest.isNew() || guest.masterGuest.name.isEmpty() || (comeIn && guest.masterBase.sta == StaySta::RESERVED))
             names << name;
     };
     keep(kept);
     std::ranges::for_each(kept.masterLiveList, keep);
-    auto request = sent(comeInTo(stay), kept, stay.masterBase.rmno + u' ' + names.join(u", "));
+    auto request = makeStayRequest(newSharersSubject(stay), kept, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : newSharers(stay))
         request.key += ' ' + sharer.serialVersionUID.toString();
     return request;
 }
 
-using Change = std::function<void(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)>;
+using Change =
+    std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
 // Changes may be sent again, those who come to share the room may not. What belongs to the change follows it, also
 // where the hotel has the guests already.
-Change once(const FMasterDto &before, const Change &change, const Change &follow = {})
+Change sendNewSharersOnce(const FMasterDto &before, const Change &change, const Change &follow = {})
 {
-    return [before, change, follow](const FMasterDto &stay, const Reply<FMasterDto> &saved,
-                                    const Reply<Fault> &failed) {
+    return [before, change, follow](const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                    const Callback<Fault> &failed) {
         // Where only what follows was refused, the guests are there all the same.
-        const auto goOn = [follow, refused = failed](const Reply<FMasterDto> &done,
-                                                     const Reply<Fault> &failed) -> Reply<FMasterDto> {
+        const auto goOn = [follow, refused = failed](const Callback<FMasterDto> &done,
+                                                     const Callback<Fault> &failed) -> Callback<FMasterDto> {
             if (!follow)
                 return done;
-            auto *login = UserManager::whileLoggedIn();
-            const Reply<Fault> left{
-                login, [=](const Fault &fault) { Underway::isRefused(fault) ? refused(fault) : failed(fault); }};
+            auto *login = UserManager::sessionContext();
+            const Callback<Fault> left{login, [=](const Fault &fault) {
+                                           PendingRequest::isNotProcessed(fault) ? refused(fault) : failed(fault);
+                                       }};
             return {login, [=](const FMasterDto &there) { follow(there, done, left); }};
         };
-        const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
             change(stay, goOn(done, failed), failed);
         };
         if (newSharers(stay).isEmpty())
             return send(saved, failed);
-        const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-            const Reply<FMasterDto> done{UserManager::whileLoggedIn(), [found](const FMasterDto &now) { found(now); }};
+        const auto find = [goOn](const PendingRequest &sent, const Found &found, const Callback<Fault> &failed) {
+            const Callback<FMasterDto> done{UserManager::sessionContext(),
+                                            [found](const FMasterDto &now) { found(now); }};
             const auto take = [=](const std::optional<FMasterDto> &there) {
                 there ? goOn(done, failed)(*there) : found(there);
             };
-            StayDesk::findCheckedIn(sent, {UserManager::whileLoggedIn(), take}, failed);
+            StayDesk::findSentCheckIn(sent, {UserManager::sessionContext(), take}, failed);
         };
-        SendOnce<FMasterDto>{.request = sentSharers(stay, before, follow != nullptr),
+        SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, follow != nullptr),
                              .send = send,
-                             .find = find,
-                             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                                           const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(
-            saved, failed);
+                             .findOnServer = find,
+                             .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
+                                                   const Callback<Fault> &failed) {
+                                 updateCheckedInStay(there, stay, done, failed);
+                             }}(saved, failed);
     };
 }
 
-void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
@@ -190,7 +194,7 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
 template <class Test>
 QString subjectOf(const QString &kind, const FMasterDto &stay, Test isSame)
 {
-    for (const auto &sent : Underway::all())
+    for (const auto &sent : PendingRequest::all())
         if (const auto other = toRecord<FMasterDto>(sent.what);
             !sent.isDone && sent.subject.startsWith(kind) && isSame(other, stay) &&
             other.masterBase.arr.date() == stay.masterBase.arr.date())
@@ -206,74 +210,79 @@ bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
            });
 }
 
-void listReservations(const Underway &sent, const Reply<QVariantList> &reservations, const Reply<Fault> &failed)
+void listReservations(const PendingRequest &sent, const Callback<QVariantList> &reservations,
+                      const Callback<Fault> &failed)
 {
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
     const auto look = [=](const Container &answer) {
-        reservations(withId(rowsWith(answer.results,
-                                     [](const QVariant &row) {
-                                         return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
-                                     }),
+        reservations(withId(filterRows(answer.results,
+                                       [](const QVariant &row) {
+                                           return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+                                       }),
                             "accnt"));
     };
-    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::kindOf(StayLists::Reservations), {},
-                                       {UserManager::whileLoggedIn(), look}, failed);
+    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
+                                       {UserManager::sessionContext(), look}, failed);
 }
 
-void loadReservation(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+void loadReservation(const PendingRequest &sent, const QVariant &row, const Found &found, const Callback<Fault> &failed)
 {
     const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &there) {
         found(there && isSameReservation(*there, stay) ? there : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
                                          failed);
 }
 
 // What was typed since a new reservation arrived goes into that one.
-FMasterDto onto(const FMasterDto &there, FMasterDto stay)
+FMasterDto matchServerReservation(const FMasterDto &there, FMasterDto stay)
 {
-    isNow(stay, there);
+    adoptServerRecord(stay, there);
     stay.masterBase.rsvId = there.masterBase.rsvId;
     stay.masterBase.rsvNo = there.masterBase.rsvNo;
     for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
-        isNow(stay.rsvSrcList[i], there.rsvSrcList[i]);
+        adoptServerRecord(stay.rsvSrcList[i], there.rsvSrcList[i]);
         stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
     }
     return stay;
 }
 
-void listHouseAccounts(const Underway &, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
+void listHouseAccounts(const PendingRequest &, const Callback<QVariantList> &accounts, const Callback<Fault> &failed)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
 bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
 
-void loadHouseAccount(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const Found &found,
+                      const Callback<Fault> &failed)
 {
     const auto compare = [=, account = toRecord<FMasterDto>(sent.what)](const auto &there) {
         found(there && isSameAccount(*there, account) ? there : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
                                          failed);
 }
 
-void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     FMasterFacadeService::updateHMaster({}, account, saved, failed);
 }
 
-SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
+SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = sent(subjectOf("house account ", account, isSameAccount), account, account.called()),
-            .send = [=](const Reply<FMasterDto> &done,
-                        const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
-            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                          const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); },
-            .alike = listHouseAccounts,
-            .take = loadHouseAccount};
+    return {
+        .request = makeStayRequest(subjectOf("house account ", account, isSameAccount), account, account.displayName()),
+        .send = [=](const Callback<FMasterDto> &done,
+                    const Callback<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
+        .updateExisting =
+            [=](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+                updateHouseAccount(matchServerReservation(there, account), done, failed);
+            },
+        .fetchCandidates = listHouseAccounts,
+        .matchCandidate = loadHouseAccount};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -284,7 +293,7 @@ QList<RsvSrc> newBlocks(const FMasterDto &reservation)
 }
 
 // What became of the blocks that were new when they were sent; nothing while one is missing.
-std::optional<QList<RsvSrc>> arrivedBlocks(const FMasterDto &sent, const FMasterDto &there)
+std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMasterDto &there)
 {
     auto unmet = there.rsvSrcList;
     unmet.removeIf([&](const RsvSrc &block) {
@@ -307,24 +316,26 @@ std::optional<QList<RsvSrc>> arrivedBlocks(const FMasterDto &sent, const FMaster
     return arrived;
 }
 
-void findBlocks(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+void findBlocks(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
     const auto compare = [=](const std::optional<FMasterDto> &there) {
-        found(there && arrivedBlocks(reservation, *there) ? there : std::nullopt);
+        found(there && findCreatedBlocks(reservation, *there) ? there : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id, {UserManager::whileLoggedIn(), compare},
+    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id, {UserManager::sessionContext(), compare},
                                          failed);
 }
 
-const LostKind lostReservations[]{
-    {"reservation ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listReservations, .take = loadReservation}},
-    {"blocks ", LostKind::Nobody, SendOnce<FMasterDto>{.find = findBlocks}},
-    {"house account ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listHouseAccounts, .take = loadHouseAccount}},
+const RequestKind reservationRequestKinds[]{
+    {"reservation ", RequestKind::NoAccount,
+     SendOnce<FMasterDto>{.fetchCandidates = listReservations, .matchCandidate = loadReservation}},
+    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findOnServer = findBlocks}},
+    {"house account ", RequestKind::NoAccount,
+     SendOnce<FMasterDto>{.fetchCandidates = listHouseAccounts, .matchCandidate = loadHouseAccount}},
 };
 
 // What was typed since goes into the blocks that arrived.
-FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
+FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
 {
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
         return std::any_of(arrived.begin(), arrived.end(), [&](const RsvSrc &other) { return other.id == block.id; });
@@ -337,7 +348,7 @@ FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
             });
             if (!block.isNew() || same == arrived.end())
                 continue;
-            isNow(block, *same);
+            adoptServerRecord(block, *same);
             block.accnt = same->accnt;
             arrived.erase(same);
         }
@@ -345,38 +356,39 @@ FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
 }
 
 // Changes may be sent again, new blocks may not.
-void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
         FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), done, failed);
     };
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
-    auto request = sent("blocks " + stay.masterBase.id.toString(), stay, stay.called());
+    auto request = makeStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.displayName());
     request.key += ' ' + stay.serialVersionUID.toString();
     SendOnce<FMasterDto>{
         .request = request,
         .send = send,
-        .find = findBlocks,
-        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        .findOnServer = findBlocks,
+        .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
+                              const Callback<Fault> &failed) {
             auto next = stay;
-            if (const auto earlier = Underway::of(request.subject)) {
-                next = ontoBlocks(stay,
-                                  arrivedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
-                earlier->forget();
+            if (const auto earlier = PendingRequest::find(request.subject)) {
+                next = matchCreatedBlocks(
+                    stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
+                earlier->discard();
             }
             updateReservation(next, done, failed);
         }}(saved, failed);
 }
 
-void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{
-        .request = sent(subjectOf("reservation ", stay, isSameReservation), stay, stay.called()),
+        .request = makeStayRequest(subjectOf("reservation ", stay, isSameReservation), stay, stay.displayName()),
         .send =
-            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
                 // Rooms that were chosen on the room board stay those, but for blocks that were
                 // deleted.
                 QString rooms;
@@ -389,18 +401,20 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
                 else
                     FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
             },
-        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                      const Reply<Fault> &failed) { updateReservation(onto(there, stay), done, failed); },
-        .alike = listReservations,
-        .take = loadReservation}(saved, failed);
+        .updateExisting =
+            [=](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+                updateReservation(matchServerReservation(there, stay), done, failed);
+            },
+        .fetchCandidates = listReservations,
+        .matchCandidate = loadReservation}(saved, failed);
 }
 
 } // namespace
 
 // Who was checked in; without an answer the hotel is asked who is there.
-static Found checkedIn(const Reply<FMasterDto> &done, const Reply<Fault> &failed)
+static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
-    return {UserManager::whileLoggedIn(), [=](const std::optional<FMasterDto> &there) {
+    return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &there) {
                 if (there)
                     return done(*there);
                 Fault fault;
@@ -411,19 +425,19 @@ static Found checkedIn(const Reply<FMasterDto> &done, const Reply<Fault> &failed
 }
 
 // One call for all of whom the hotel needn't be asked first. Their whole stays are loaded, or only their ids are known.
-static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Reply<FMasterDto> &saved,
-                         const Reply<Fault> &failed)
+static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Callback<FMasterDto> &saved,
+                         const Callback<Fault> &failed)
 {
     struct Sent
     {
         FMasterDto stay;
-        Reply<FMasterDto> done;
-        Reply<Fault> failed;
+        Callback<FMasterDto> done;
+        Callback<Fault> failed;
     };
     const auto leaving = std::make_shared<QList<Sent>>();
     for (auto once : walkIns) {
-        once.send = [leaving, stay = toRecord<FMasterDto>(once.request.what)](const Reply<FMasterDto> &done,
-                                                                              const Reply<Fault> &failed) {
+        once.send = [leaving, stay = toRecord<FMasterDto>(once.request.what)](const Callback<FMasterDto> &done,
+                                                                              const Callback<Fault> &failed) {
             leaving->append({stay, done, failed});
         };
         once(saved, failed);
@@ -434,10 +448,10 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
     QList<FMasterDto> stays;
     for (const auto &sent : all)
         stays << sent.stay;
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto arrived = [=](const QList<ResrvListDto> &made) {
         for (auto [stay, done, failed] : all) {
-            const auto take = checkedIn(done, failed);
+            const auto take = makeCheckInReply(done, failed);
             const auto room = std::find_if(made.begin(), made.end(), [&rmno = stay.masterBase.rmno](const auto &room) {
                 return room.rmno == rmno;
             });
@@ -457,30 +471,32 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
                                                                      }});
 }
 
-bool StayDesk::mayHaveComeIn(const FMasterDto &stay)
+bool StayDesk::mayBeCheckedInAlready(const FMasterDto &stay)
 {
     if (stay.isNew())
-        return Underway::of(checkInOf(stay)).has_value();
-    const auto sent = Underway::of(comeInTo(stay));
+        return PendingRequest::find(checkInSubject(stay)).has_value();
+    const auto sent = PendingRequest::find(newSharersSubject(stay));
     return sent && std::ranges::any_of(newSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
                return keys.contains(sharer.serialVersionUID.toString());
            });
 }
 
-void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void StayDesk::quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     ::quickCheckIn({checkIn(stay)}, true, saved, failed);
 }
 
-void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
+                            const Callback<Fault> &failed)
 {
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
         auto once = checkIn(stay);
         // Whoever sells the room again begins another stay.
         once.request.subject = "stay " + stay.masterBase.rmno;
-        once.change = [=, change = once.change](const FMasterDto &there, const Reply<FMasterDto> &done,
-                                                const Reply<Fault> &failed) {
+        once.updateExisting = [=, change = once.updateExisting](const FMasterDto &there,
+                                                                const Callback<FMasterDto> &done,
+                                                                const Callback<Fault> &failed) {
             isSamePerson(there, stay) ? change(there, done, failed) : done(there);
         };
         walkIns << once;
@@ -488,27 +504,29 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterD
     ::quickCheckIn(walkIns, false, saved, failed);
 }
 
-void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,
-                      const Reply<Fault> &failed)
+void StayDesk::assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto &room,
+                                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     auto once = checkIn(guest);
-    once.send = [room](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, checkedIn(done, failed), failed);
+    once.send = [room](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(done, failed), failed);
     };
     // The hotel may still call the guest as the reservation does.
-    once.find = [room](const Underway &, const Found &found, const Reply<Fault> &failed) {
+    once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &failed) {
         const auto isIt = [room](const FMasterDto &there) {
             const auto &base = there.masterBase;
             return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
         };
-        findInRoom(room.rmno, isIt, found, failed);
+        findStayInRoom(room.rmno, isIt, found, failed);
     };
-    once.change = [](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &) { done(there); };
+    once.updateExisting = [](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &) {
+        done(there);
+    };
     once(saved, failed);
 }
 
-void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
-                             const Reply<Fault> &failed)
+void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
+                               const Callback<Fault> &failed)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
@@ -516,36 +534,37 @@ void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMa
             const auto newcomers = newSharers(stay);
             const auto isThere = [&](const FMasterDto &sharer) {
                 return std::ranges::any_of(there->masterLiveList, [&](const FMasterDto &other) {
-                    return isSamePerson(other, sharer) && !guestOf(stay, other.masterBase.id);
+                    return isSamePerson(other, sharer) && !findGuest(stay, other.masterBase.id);
                 });
             };
             found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
         };
-        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::whileLoggedIn(), allThere},
+        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::sessionContext(), allThere},
                                                     failed);
     }
-    findInRoom(
+    findStayInRoom(
         stay.masterBase.rmno, [stay](const FMasterDto &there) { return isSamePerson(there, stay); }, found, failed);
 }
 
-void StayDesk::findUnheard(const FMasterDto &typed, const Reply<std::optional<FMasterDto>, FMasterDto> &found,
-                           const Reply<Fault> &failed)
+void StayDesk::findUnreportedCheckIn(const FMasterDto &typed,
+                                     const Callback<std::optional<FMasterDto>, FMasterDto> &found,
+                                     const Callback<Fault> &failed)
 {
-    const auto sent = typed.isNew() ? Underway::of(checkInOf(typed)) : std::nullopt;
-    if (!sent || !sent->isDone || !sent->hasArrived())
+    const auto sent = typed.isNew() ? PendingRequest::find(checkInSubject(typed)) : std::nullopt;
+    if (!sent || !sent->isDone || !sent->isFoundOnServer())
         return found({}, typed);
     const auto take = [=](const std::optional<FMasterDto> &there) {
-        found(there, there ? ontoGuests(*there, typed) : typed);
+        found(there, there ? matchServerGuests(*there, typed) : typed);
     };
-    findCheckedIn(*sent, {UserManager::whileLoggedIn(), take}, failed);
+    findSentCheckIn(*sent, {UserManager::sessionContext(), take}, failed);
 }
 
 // Who was added before the room or the days were changed stays as long as the others, at the same rate. Who joins
 // somebody in the house comes only now.
-static FMasterDto withSharers(FMasterDto stay)
+static FMasterDto withSharerDefaults(FMasterDto stay)
 {
     const bool joins = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
-    StayTime days{arrivalNow(), stay.masterBase.dep};
+    StayTime days{currentArrivalTime(), stay.masterBase.dep};
     for (const auto &other : std::as_const(stay.masterLiveList))
         if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
             days.dep = std::max(days.dep, other.masterBase.dep);
@@ -555,7 +574,7 @@ static FMasterDto withSharers(FMasterDto stay)
             continue;
         const auto own = sharer.masterBase;
         sharer.masterBase = StayDesk::newSharer(stay).masterBase;
-        sharer.masterBase.takeGuest(own);
+        sharer.masterBase.copyGuestFields(own);
         if (joins) {
             sharer.masterBase.arr = days.arr;
             sharer.masterBase.dep = days.dep;
@@ -564,41 +583,43 @@ static FMasterDto withSharers(FMasterDto stay)
     return stay;
 }
 
-void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
-                    const Reply<Fault> &failed)
+void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                    const Callback<Fault> &failed)
 {
     if (typed.isNew() || loaded.isNew() || typed.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return send(typed, loaded, saved, failed);
     const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { send(stay, now, saved, failed); };
-    asItIs(typed, loaded, {UserManager::whileLoggedIn(), sendNow}, failed);
+    fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
-void StayDesk::send(const FMasterDto &typed, const FMasterDto &now, const Reply<FMasterDto> &saved,
-                    const Reply<Fault> &failed)
+void StayDesk::send(const FMasterDto &typed, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                    const Callback<Fault> &failed)
 {
-    const auto stay = withSharers(typed);
+    const auto stay = withSharerDefaults(typed);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
-        stay.isNew() ? newHouseAccount(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
+        stay.isNew() ? makeHouseAccountRequest(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
     else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isReservation())
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
     else
-        once(now, update)(stay, saved, failed);
+        sendNewSharersOnce(now, update)(stay, saved, failed);
 }
 
 void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const QString &block,
-                          const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = withSharers(typed);
-    const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    const auto stay = withSharerDefaults(typed);
+    const Change change = [block](const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                  const Callback<Fault> &failed) {
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
     };
-    const Change moveIn = [](const FMasterDto &there, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    const Change moveIn = [](const FMasterDto &there, const Callback<FMasterDto> &saved,
+                             const Callback<Fault> &failed) {
         if (there.masterBase.sta != StaySta::RESERVED)
             return saved(there);
-        auto *login = UserManager::whileLoggedIn();
+        auto *login = UserManager::sessionContext();
         const auto id = there.masterBase.id;
         // Once the hotel has answered they are in, whether or not they can be read then. Who shares the room may come
         // on a later day.
@@ -614,7 +635,7 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const 
             const auto judge = [=](const std::optional<FMasterDto> &now) {
                 now && now->masterBase.sta == StaySta::IN_HOUSE ? saved(*now) : failed(fault);
             };
-            Underway::isRefused(fault)
+            PendingRequest::isNotProcessed(fault)
                 ? failed(fault)
                 : load(id, false, {login, judge}, {login, [=](const Fault &) { failed(fault); }});
         };
@@ -627,22 +648,22 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const 
     };
     const auto named = [=](const FMasterDto &there) { moveIn(there, saved, failed); };
     if (stay.isNew())
-        change(stay, {UserManager::whileLoggedIn(), named}, failed);
+        change(stay, {UserManager::sessionContext(), named}, failed);
     else
-        once(now, change, moveIn)(stay, saved, failed);
+        sendNewSharersOnce(now, change, moveIn)(stay, saved, failed);
 }
 
-void StayDesk::settleDays(Num reservation, const Reply<> &done, const Reply<Fault> &failed)
+void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto look = [=](const std::optional<FMasterDto> &now) {
         if (!now || isReadOnly(*now))
             return done();
         auto left = *now;
-        sumBlocks(left);
+        updateTotalsFromBlocks(left);
         const auto &is = left.masterBase, &was = now->masterBase;
         if (is.arr.date() == was.arr.date() && is.dep.date() == was.dep.date())
             return done();
-        send(left, *now, {UserManager::whileLoggedIn(), [done](const FMasterDto &) { done(); }}, failed);
+        send(left, *now, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
     };
-    load(reservation, false, {UserManager::whileLoggedIn(), look}, failed);
+    load(reservation, false, {UserManager::sessionContext(), look}, failed);
 }

@@ -78,7 +78,7 @@ inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMas
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
 inline constexpr Remote<std::optional<FMasterDto>(QVariant, QVariant, Num stay)> findHistoryByMasterId{
     destination, "findHistoryByMasterId"},
-    findByMasterIdNoCusor{destination, "findByMasterId", NoMask};
+    findByMasterIdNoCusor{destination, "findByMasterId", NoBusyMask};
 inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
 inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
 inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByRoomNo{destination,
@@ -89,10 +89,10 @@ inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destina
 // Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
                                   TextOrNull order)>
-    listReserve1{destination, "listReserve1", NoMask},
+    listReserve1{destination, "listReserve1", NoBusyMask},
     listReserve1WithCursor{destination, "listReserve1"}; // where the user waits for it
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
-                                                            NoMask | Asks}; // stat1 to stat4
+                                                            NoBusyMask | ReadOnly}; // stat1 to stat4
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
 inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
@@ -106,7 +106,7 @@ inline constexpr Remote<QList<ResrvListDto>(HotelIds, QStringList ids)> listDeta
 
 inline constexpr Remote<QVariant(QString, QString, Num, Num)> findRentalById{destination, "findRentalById"};
 inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination, "findCodeRentalPluAll"};
-inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", Asks};
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", ReadOnly};
 } // namespace FMasterFacadeService
 
 // What is known of a stay, and its marks. Ids travel as texts where they are named so.
@@ -118,12 +118,12 @@ inline constexpr Remote<std::optional<MasterBase>(QString stay)> findMasterBaseB
 inline constexpr Remote<QString(QString stay)> findRepeatCustomersByMasterBaseId{destination,
                                                                                  "findRepeatCustomersByMasterBaseId"};
 inline constexpr Remote<QString(QString stay)> updateMasterInfoStrByProc{destination, "updateMasterInfoStrByProc",
-                                                                         NoMask};
+                                                                         NoBusyMask};
 inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
     destination, "updateMasterExtraFlag"};
 inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
 inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
-    updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoMask};
+    updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoBusyMask};
 // All marks at once; the first counts the attachments, see withAttachments().
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
@@ -146,8 +146,8 @@ inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByR
 
 // Linked rooms; a day use counts as an ordinary stay "F".
 inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
-                          const QString &rsvClass = StayClass::ORDINARY, const Reply<QVariant> &done = {},
-                          const Reply<Fault> &failed = {})
+                          const QString &rsvClass = StayClass::ORDINARY, const Callback<QVariant> &done = {},
+                          const Callback<Fault> &failed = {})
 {
     constexpr Remote<QVariant(Num, Num, bool, bool, QString)> call{destination, "addMasterLink"};
     call(stay, other, first, second, rsvClass == StayClass::DAY_USE ? QString(StayClass::ORDINARY) : rsvClass, done,

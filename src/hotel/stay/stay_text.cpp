@@ -46,26 +46,26 @@ void translatePageValues(FMasterDto &stay)
             text = better;
 }
 
-QString roomIsOf(const FMasterDto &stay)
+QString mainGuestNotice(const FMasterDto &stay)
 {
     // By the room where the name isn't known yet.
     const auto whose = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
     return stay.isCoGuest() ? LanguageUtil::getMessage(Language::text("room_is_of"), whose) : QString();
 }
 
-static Money amount(const QString &text)
+static Money parseAmount(const QString &text)
 {
-    const auto cents = scaledDecimal(text, 2);
+    const auto cents = parseScaledDecimal(text, 2);
     return cents ? Money::ofCents(*cents) : Money();
 }
 
 // "0.85,1,2": the factor, to tens (0), units (1) or tenths (2), and rounded up (0), to the nearest (1) or down (2).
-static Money scaled(Money rate, const QString &rule)
+static Money applyScaleRule(Money rate, const QString &rule)
 {
     constexpr int places = 8;
     constexpr qint64 cent = 100'000'000;
     auto parts = rule.split(u',');
-    const auto factor = scaledDecimal(parts[0], places);
+    const auto factor = parseScaledDecimal(parts[0], places);
     if (!factor || !rate.isSet())
         return {};
     if (parts.size() != 3)
@@ -83,16 +83,16 @@ static Money scaled(Money rate, const QString &rule)
     return Money::ofCents(units * cents);
 }
 
-Money depositOf(const FMasterDto &stay)
+Money totalDeposit(const FMasterDto &stay)
 {
     auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
     for (const auto &other : stay.masterLiveList + (stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>()))
         if (other.masterBase.sta == StaySta::RESERVED)
-            deposit += depositOf(other);
+            deposit += totalDeposit(other);
     return deposit;
 }
 
-QString withDeposit(const QString &question, Money deposit)
+QString appendDepositNotice(const QString &question, Money deposit)
 {
     const auto kept = LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
     return deposit == Money(0) ? question : (question + u'\n' + kept).trimmed();
@@ -109,7 +109,7 @@ ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
         const auto type = value(row, "type").toString();
         const auto rule = value(row, "value").toString();
         const auto add = [&](const QString &text, bool less) {
-            const auto change = amount(text);
+            const auto change = parseAmount(text);
             rate = !rate.isSet() || !change.isSet() ? Money() : less ? rate - change : rate + change;
         };
         if (type == DIS_RMFEE) {
@@ -121,9 +121,9 @@ ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
         else if (type == DIS_RMFEE_AP)
             add(rule, false);
         else if (type == DIS_RMFEE_FIX)
-            rate = amount(rule);
+            rate = parseAmount(rule);
         else if (type == DIS_RMFEE_SCALE)
-            rate = scaled(rate, rule);
+            rate = applyScaleRule(rate, rule);
         else
             continue;
         result.hasMarketActivity = true;

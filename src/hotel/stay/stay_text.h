@@ -12,12 +12,12 @@ namespace MivoUtil {
 void translatePageValues(FMasterDto &stay);
 
 // Whose stay a co-guest's room and price belong to, as a text for the user; empty for all others.
-QString roomIsOf(const FMasterDto &stay);
+QString mainGuestNotice(const FMasterDto &stay);
 
 // What they have paid in advance who are cancelled with a stay, or with a reservation.
-Money depositOf(const FMasterDto &stay);
+Money totalDeposit(const FMasterDto &stay);
 // A question about it, and below it where their money stays, if there is any.
-QString withDeposit(const QString &question, Money deposit);
+QString appendDepositNotice(const QString &question, Money deposit);
 
 struct ActivityRate
 {

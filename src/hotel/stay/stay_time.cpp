@@ -12,33 +12,33 @@ int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
 void StayTime::setNights(int nights, QTime usual)
 {
     if (usual.isValid() && this->nights() == 0)
-        leaveAt(usual);
-    dep = momentAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
-    keepOrder();
+        replacePlaceholderDeparture(usual);
+    dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
+    ensureDepartureAfterArrival();
 }
 
 void StayTime::setArrival(const QDateTime &arrival, const QDateTime &now)
 {
     arr = arrival.date() < now.date() ? now : arrival;
     if (arr >= dep)
-        dep = momentAt(arr.date().addDays(1), dep.time());
+        dep = dateTimeAt(arr.date().addDays(1), dep.time());
 }
 
 int StayTime::hours() const { return int(std::ceil(exactHours())); }
 
-void StayTime::keepOrder()
+void StayTime::ensureDepartureAfterArrival()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
         dep.setTime(QTime(23, 59));
 }
 
-void StayTime::leaveAt(QTime usual)
+void StayTime::replacePlaceholderDeparture(QTime usual)
 {
     if (dep.time() == QTime(23, 59))
-        dep = momentAt(dep.date(), usual);
+        dep = dateTimeAt(dep.date(), usual);
 }
 
-void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
+void StayTime::moveToActualArrival(const QDateTime &now, bool byHour, bool isNightEnding)
 {
     const bool isLater = arr.date() < now.date();
     if (byHour && !isLater)
@@ -52,21 +52,21 @@ void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
         setNights(std::max(1, length));
 }
 
-void StayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual)
+void ChosenStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual)
 {
-    if (days.dep.date() == pushed)
-        days.dep = momentAt(until, days.dep.time());
-    until = days.dep.date();
+    if (days.dep.date() == adjustedDeparture)
+        days.dep = dateTimeAt(chosenDeparture, days.dep.time());
+    chosenDeparture = days.dep.date();
     days.setArrival(arrival, now);
-    pushed = days.dep.date() == until ? QDate() : days.dep.date();
+    adjustedDeparture = days.dep.date() == chosenDeparture ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usual);
 }
 
-QDateTime arrivalNow()
+QDateTime currentArrivalTime()
 {
     const auto now = DateUtils::serverTime(), day = DateUtils::bizDate.value();
-    return day.date() > now.date() ? momentAt(day.date(), now.time()) : now;
+    return day.date() > now.date() ? dateTimeAt(day.date(), now.time()) : now;
 }
 
 QDate firstNight(const StayTime &days)
@@ -75,7 +75,7 @@ QDate firstNight(const StayTime &days)
     return days.nights() > 0 || !day.isValid() ? days.arr.date() : day.date();
 }
 
-QString arrivalSlip(const QDate &arrival)
+QString arrivalDateError(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;
     return arrival > DateUtils::serverTime().date().addYears(yearsAhead)
@@ -83,14 +83,14 @@ QString arrivalSlip(const QDate &arrival)
                : QString();
 }
 
-QString departureSlip(const StayTime &days, int mostNights)
+QString departureDateError(const StayTime &days, int mostNights)
 {
     return days.nights() > mostNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
                : QString();
 }
 
-QString pastSlip(const QDateTime &departure, const QDateTime &before)
+QString pastDepartureError(const QDateTime &departure, const QDateTime &before)
 {
     // Before the night audit yesterday is still today.
     const auto today = DateUtils::serverTime().date(), day = DateUtils::bizDate.value().date();
@@ -100,7 +100,7 @@ QString pastSlip(const QDateTime &departure, const QDateTime &before)
                : QString();
 }
 
-QString askPast(const MasterBase &now, const MasterBase &before)
+QString pastDepartureQuestion(const MasterBase &now, const MasterBase &before)
 {
     const auto hour = QStringLiteral("JJ:NN");
     const bool isNew = before.dep.isValid() && DateUtils::format(now.dep, hour) != DateUtils::format(before.dep, hour);
@@ -110,7 +110,7 @@ QString askPast(const MasterBase &now, const MasterBase &before)
                : QString();
 }
 
-QString nightsToCheck(const MasterBase &stay, const QDateTime &left)
+QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left)
 {
     const auto nights = DateUtils::dayDifference(left, DateUtils::bizDate);
     if (nights < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
@@ -121,13 +121,13 @@ QString nightsToCheck(const MasterBase &stay, const QDateTime &left)
     return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
 }
 
-QString longStaySlip(int nights)
+QString longStayError(int nights)
 {
-    const int least = int(option("walkin", "room_long_min_days").toDouble());
+    const int least = int(optionValue("walkin", "room_long_min_days").toDouble());
     return nights < least ? Language::text("room_long_min_days_error") + QString::number(least) : QString();
 }
 
-bool isOpenAt(const QString &windows, const QTime &time)
+bool isWithinTimeWindows(const QString &windows, const QTime &time)
 {
     bool open = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
@@ -145,7 +145,7 @@ bool isOpenAt(const QString &windows, const QTime &time)
     return open;
 }
 
-QTime checkOutTime(const QString &text)
+QTime parseCheckOutTime(const QString &text)
 {
     return text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
 }

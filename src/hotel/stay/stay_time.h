@@ -26,49 +26,49 @@ struct StayTime
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // The next time after the arrival that the clock says so.
-    void leaveNextAt(QTime clock) { dep = momentAt(arr.date().addDays(clock <= arr.time()), clock); }
+    void setNextDepartureTime(QTime clock) { dep = dateTimeAt(arr.date().addDays(clock <= arr.time()), clock); }
 
     // On the day of arrival nobody leaves before he came.
-    void keepOrder();
+    void ensureDepartureAfterArrival();
     // The end of the day was only for that.
-    void leaveAt(QTime usual);
+    void replacePlaceholderDeparture(QTime usual);
     // Who only now comes, whenever the form was begun, stays as many nights or hours.
-    void arrive(const QDateTime &now, bool byHour, bool isNightEnding);
+    void moveToActualArrival(const QDateTime &now, bool byHour, bool isNightEnding);
 };
 
 // What somebody has chosen of the length of a stay, which another arrival leaves alone.
-struct StayLength
+struct ChosenStayLength
 {
-    int nights = 0; // typed, and no departure since
-    QDate until;    // the departure that was chosen or stood there,
-    QDate pushed;   // and where an arrival behind it has pushed it
+    int nights = 0;          // typed, and no departure since
+    QDate chosenDeparture;   // the departure that was chosen or stood there,
+    QDate adjustedDeparture; // and where an arrival behind it has pushed it
 
-    bool operator==(const StayLength &) const = default;
+    bool operator==(const ChosenStayLength &) const = default;
     // As StayTime::setArrival. A departure that a slip has pushed on goes back when the arrival is put right.
     void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual);
 };
 
 // Who comes for a night comes on the hotel's day, which may have begun before midnight already.
-QDateTime arrivalNow();
+QDateTime currentArrivalTime();
 // Who leaves on the day of arrival has come for the night that is ending.
 QDate firstNight(const StayTime &days);
 
 // What can only be a slip in the year, as a text for the user; empty when it is none.
-QString arrivalSlip(const QDate &arrival);
-QString departureSlip(const StayTime &days, int mostNights = 999);
+QString arrivalDateError(const QDate &arrival);
+QString departureDateError(const StayTime &days, int mostNights = 999);
 // A departure before today, unless it was so already.
-QString pastSlip(const QDateTime &departure, const QDateTime &before);
+QString pastDepartureError(const QDateTime &departure, const QDateTime &before);
 // A question about a guest in the house whose new hour of departure has passed, as 4 for the afternoon has.
-QString askPast(const MasterBase &now, const MasterBase &before);
+QString pastDepartureQuestion(const MasterBase &now, const MasterBase &before);
 // The nights since somebody left who is in house again, as a text for the user: only the desk knows whether they slept
 // here. Empty when no day has ended meanwhile.
-QString nightsToCheck(const MasterBase &stay, const QDateTime &left);
+QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left);
 // Fewer nights than the hotel wants of a long stay.
-QString longStaySlip(int nights);
+QString longStayError(int nights);
 
 // Whether the hotel rents rooms by the hour then. The windows read "08:00-12:00,14:00-18:00"; what isn't a window
 // closes nothing.
-bool isOpenAt(const QString &windows, const QTime &time);
+bool isWithinTimeWindows(const QString &windows, const QTime &time);
 
 // "13:30" of a member's card, whatever follows; none for other texts.
-QTime checkOutTime(const QString &text);
+QTime parseCheckOutTime(const QString &text);

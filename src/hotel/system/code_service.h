@@ -35,7 +35,7 @@ inline constexpr Remote<QVariant(QString help)> findSysHelp{destination, "findSy
 inline constexpr Remote<QVariant(QString, QString, Num, Num)> findCodeHelpByHelpKey1{destination,
                                                                                      "findCodeHelpByHelpKey"};
 inline constexpr Remote<QVariant(QString, QString, QString, Num, Num)> translateCodeHelpByHelpKey1{
-    destination, "translateCodeHelpByHelpKey", NoMask};
+    destination, "translateCodeHelpByHelpKey", NoBusyMask};
 inline constexpr Remote<QVariant(Num)> findCodeHelpDto{destination, "findCodeHelpDto"};
 inline constexpr Remote<QVariant(CodeBase)> listCodeBase{destination, "listCodeBase"};
 inline constexpr Remote<QVariant(QVariant code)> isCodeUsed{destination, "isCodeUsed"},

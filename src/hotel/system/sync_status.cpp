@@ -4,21 +4,21 @@
 
 RECORDS(ProgressBar)
 
-void SyncStatus::take(const QString &answer)
+void SyncStatus::update(const QString &answer)
 {
     if (answer.isNull())
-        return failed();
+        return setUnknown();
     const auto now = answer.section(',', 0, 1);
     if (now != state) {
         state = now;
         repeated = 0;
         progress = now.section(',', 0, 0).toDouble();
         text.clear();
-        light = Moving;
+        phase = Running;
     } else if (++repeated < 3) {
-        light = Waiting;
+        phase = Waiting;
     } else {
         text = answer.section(',', 2, 2);
-        light = progress >= 1 ? Done : Stopped;
+        phase = progress >= 1 ? Done : Stalled;
     }
 }

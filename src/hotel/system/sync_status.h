@@ -7,13 +7,13 @@
 class SyncStatus
 {
 public:
-    enum Light { Unknown, Moving, Waiting, Stopped, Done };
-    Light light = Unknown;
+    enum Phase { Unknown, Running, Waiting, Stalled, Done };
+    Phase phase = Unknown;
     double progress = 0;
     QString text; // once it stands still
 
-    void take(const QString &answer);
-    void failed() { light = Unknown; }
+    void update(const QString &answer);
+    void setUnknown() { phase = Unknown; }
 
 private:
     QString state; // progress and id of the last change

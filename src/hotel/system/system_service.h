@@ -7,15 +7,15 @@
 namespace SystemFacadeService {
 inline constexpr auto destination = "superSystemFacadeService";
 inline constexpr Remote<std::optional<SmartDto>(QString typed)> findSearchCondition{destination, "findSearchCondition",
-                                                                                    NoMask};
+                                                                                    NoBusyMask};
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
 // "0.5,id,label": the part that is done, 1 at the end.
-inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoMask};
+inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoBusyMask};
 inline constexpr Remote<QVariantList(QString)> getGrpAr{destination, "getGrpAr"};
 inline constexpr Remote<QVariantList(HotelIds, Num account)> getGrpAccount{destination, "getGrpAccount"};
 // Whether the password of the locked user is right.
-inline constexpr Remote<bool(QString password)> unlockAPP{destination, "unlockAPP", Forced};
+inline constexpr Remote<bool(QString password)> unlockAPP{destination, "unlockAPP", WithoutSession};
 
 inline constexpr Remote<QVariantList(QString statement)> findBySql{destination, "findBySql"};
 // List, page ("1" first) and page size, 0 for all.
@@ -26,7 +26,7 @@ inline constexpr Remote<QVariant(Num, Num, QString)> findBizObj{destination, "fi
 inline constexpr Remote<void(QString, QString, QString, QDateTime, QDateTime, QString, QString)> updateShuReport{
     destination, "updateShuReport"};
 inline constexpr Remote<QVariant(QString, QString, QString)> getCashierByHotelCodeAndDate{
-    destination, "getCashierByHotelCodeAndDate", Forced};
+    destination, "getCashierByHotelCodeAndDate", WithoutSession};
 inline constexpr Remote<QVariant(HotelIds)> listRedoException{destination, "listRedoException"};
 inline constexpr Remote<void(HotelIds, Num)> updateRedo{destination, "updateRedo"},
     updateRedoUnhandler{destination, "updateRedoUnhandler"};

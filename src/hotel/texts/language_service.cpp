@@ -15,19 +15,19 @@ namespace {
 struct Translation
 {
     QString text;
-    QList<Reply<>> waiting;
+    QList<Callback<>> waiting;
 };
 QHash<QString, Translation> known; // by language, hotel group and text
 
 } // namespace
 
-void LangFacadeService::forgetTranslations() { known.clear(); }
+void LangFacadeService::clearTranslations() { known.clear(); }
 
-QString LangFacadeService::translated(const QString &text, Reply<> arrived)
+QString LangFacadeService::translate(const QString &text, Callback<> arrived)
 {
     static QPointer<QObject> login; // others may have translated more since the last one
-    if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn())
-        forgetTranslations();
+    if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
+        clearTranslations();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
@@ -39,7 +39,7 @@ QString LangFacadeService::translated(const QString &text, Reply<> arrived)
     }
     known[key] = {text, {arrived}};
     getThreadString(text,
-                    {Language::object(),
+                    {Language::instance(),
                      [key](const QString &translation) {
                          const auto asked = known.find(key);
                          if (asked == known.end())
@@ -51,10 +51,10 @@ QString LangFacadeService::translated(const QString &text, Reply<> arrived)
                          for (const auto &reply : waiting)
                              reply();
                      }},
-                    {Language::object(), [key](const Fault &) {
+                    {Language::instance(), [key](const Fault &) {
                          if (const auto asked = known.find(key); asked != known.end())
                              asked->waiting.clear();
-                         QTimer::singleShot(60'000, Language::object(), [key] { known.remove(key); });
+                         QTimer::singleShot(60'000, Language::instance(), [key] { known.remove(key); });
                      }});
     return text;
 }

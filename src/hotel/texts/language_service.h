@@ -14,15 +14,15 @@ struct Lang : OperationInfo
 
 namespace LangFacadeService {
 inline constexpr auto destination = "superLangFacadeService";
-inline constexpr Remote<QString(QString text)> getThreadString{destination, "getThreadString", NoMask};
+inline constexpr Remote<QString(QString text)> getThreadString{destination, "getThreadString", NoBusyMask};
 inline constexpr Remote<void()> clearCache{destination, "clearCache"};
 inline constexpr Remote<void(QString, QString)> deleteById{destination, "deleteById"};
 inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 
 // A text that came from the server, in the language of the screen as far as that is known; a translation that comes
 // later is told to `arrived`. Each text is asked for once.
-QString translated(const QString &text, Reply<> arrived);
-void forgetTranslations(); // once they have changed
+QString translate(const QString &text, Callback<> arrived);
+void clearTranslations(); // once they have changed
 } // namespace LangFacadeService
 
 // The server's copy of the texts on screen.

@@ -26,7 +26,7 @@ QString labelFunctionSex(const QVariant &sex)
     return code == u'1' ? Language::text("male") : code == u'2' ? Language::text("female") : QStringLiteral("");
 }
 
-QString guestKind(const QVariant &kind)
+QString guestKindText(const QVariant &kind)
 {
     return Language::text(kind == QVariant("B")   ? "guest_info1_black"
                           : kind == QVariant("P") ? "guest_info1_latent"
@@ -59,9 +59,10 @@ QString marketplaceFailure(const QString &message, const QString &detail)
     return detail.isNull() ? message : message + '(' + detail + ')';
 }
 
-QString withAttachments(QString marks, int files)
+QString withAttachmentCount(QString marks, int files)
 {
-    return marks.replace(StayMark::Files, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
+    return marks.replace(StayMark::AttachmentCount, 1,
+                         files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
 }
 
 QVariantList getChbTreeSelectedItems(const QVariantList &tree)

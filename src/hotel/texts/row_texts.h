@@ -9,7 +9,7 @@ namespace MivoUtil {
 QString balanceLableFunction(const QVariant &row); // charge less pay
 QString TorFLabelFunction(const QVariant &row);    // yes or no, by `isMember`
 QString labelFunctionSex(const QVariant &sex);     // of the code "1" or "2"
-QString guestKind(const QVariant &kind);           // usual, expected or not wanted: `sysCat`
+QString guestKindText(const QVariant &kind);       // usual, expected or not wanted: `sysCat`
 QString NumberlabelToFix0(const QVariant &value);  // without its decimals
 QString NumberlabelToFix2(const QVariant &value);  // with two; what is no number stays empty
 
@@ -24,7 +24,7 @@ double valueParseFunctionNotNaNRestrict(const QString &text);
 QString marketplaceFailure(const QString &message, const QString &detail);
 
 // The first of the marks of a stay or profile counts the files that are attached to it: "0" to "9", or "*" for more.
-QString withAttachments(QString marks, int files);
+QString withAttachmentCount(QString marks, int files);
 
 // The ticked rows of a tree: the children, and rows that have none.
 QVariantList getChbTreeSelectedItems(const QVariantList &tree);

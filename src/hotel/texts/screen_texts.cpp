@@ -2,7 +2,7 @@
 
 #include "hotel/texts/language_service.h"
 #include "local/language_util.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 QVariantList ScreenTexts::all()
 {
@@ -16,7 +16,7 @@ QVariantList ScreenTexts::all()
                 rows << QVariantMap{
                     {"name", text.key},
                     {"parent", text.parent},
-                    {"parentValue", Language::has(text.parent) ? Language::text(text.parent) : QString()},
+                    {"parentValue", Language::hasText(text.parent) ? Language::text(text.parent) : QString()},
                     {"type", text.type},
                     {"editable", text.editable}};
         }
@@ -64,7 +64,7 @@ bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
     told.key = key;
     told.descript = text["zh_CN"].toString();
     told.descriptEn = text["en_US"].toString();
-    const OnBehalf nobody(nullptr); // the files are written, whatever comes of it
+    const ActionScope nobody(nullptr); // the files are written, whatever comes of it
     PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(told, {});
     return true;
 }

@@ -59,7 +59,7 @@ QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool
     return ("the_emergency_treatment_plan:" + hotelCode + (training ? "_dbtr" : "db")).toLower();
 }
 
-int EmergencyPlanUtil::minutes(const QString &hotelCode, bool training)
+int EmergencyPlanUtil::downloadInterval(const QString &hotelCode, bool training)
 {
     const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
     return minutes >= 5 && minutes <= 30 ? minutes : 0;
@@ -67,16 +67,16 @@ int EmergencyPlanUtil::minutes(const QString &hotelCode, bool training)
 
 void EmergencyPlanUtil::start()
 {
-    const int every = minutes(UserManager::getHotelCode(), LoadConfig::isTrain);
+    const int every = downloadInterval(UserManager::getHotelCode(), LoadConfig::isTrain);
     if (!every || UserManager::getHotelCode().isEmpty())
         return stop();
-    job.setEvery(every * 60 + 1);
+    job.setInterval(every * 60 + 1);
     job.start();
 }
 
 void EmergencyPlanUtil::stop() { job.stop(); }
 
-QString EmergencyPlanUtil::path(const QString &hotelCode, bool training)
+QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
     const auto code = hotelCode.toLower();
     return QDir(storageFolder()).filePath(QStringList{"ol_data", code, database(training), code + ".hz"}.join(u'/'));
@@ -88,7 +88,7 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
     return ZipFile(file.open(QFile::ReadOnly) ? decrypted(file.readAll()) : QByteArray());
 }
 
-QString EmergencyPlanUtil::nameOf(const QString &entry)
+QString EmergencyPlanUtil::listTitle(const QString &entry)
 {
     const auto lists = BasicLanguage::list("emergency_content_arr");
     const auto known = std::ranges::find_if(
@@ -104,13 +104,13 @@ void EmergencyPlanUtil::download()
     const QUrl url((StaticVar::serverUrl() + "ol_data/" + database(training) + u'/' + UserManager::getHotelGroupCode() +
                     u'/' + hotel + ".hz")
                        .toLower());
-    if (std::exchange(underWay, true))
+    if (std::exchange(isDownloading, true))
         return;
     logger().traceLog("emergency_treatment_plan begin");
     Http::get(url,
               {this,
-               [this, url, target = path(hotel, training)](const Http::Answer &answer) {
-                   underWay = false;
+               [this, url, target = archivePath(hotel, training)](const Http::Response &answer) {
+                   isDownloading = false;
                    // The lists of an hour ago are better than a page that says what is wrong.
                    if (!answer || ZipFile(decrypted(answer.body)).names().isEmpty()) {
                        logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + answer.error);

@@ -16,22 +16,22 @@ public:
 
     // The stored setting with the minutes between two downloads, and those minutes; 0: switched off.
     static QString getEmergency_treatment(const QString &hotelCode, bool training);
-    static int minutes(const QString &hotelCode, bool training);
+    static int downloadInterval(const QString &hotelCode, bool training);
 
     // Follows the setting; to be called after each login and when the setting changed.
     void start();
     void stop();
 
     // Where the newest archive of a hotel lies.
-    static QString path(const QString &hotelCode, bool training);
+    static QString archivePath(const QString &hotelCode, bool training);
     static ZipFile decryptoFile(const QString &path);
     // What a list is called on screen.
-    static QString nameOf(const QString &entry);
+    static QString listTitle(const QString &entry);
 
 private:
     EmergencyPlanUtil();
     void download();
 
-    TickJob job;
-    bool underWay = false;
+    PeriodicTask job;
+    bool isDownloading = false;
 };

@@ -58,7 +58,7 @@ void HotelResourceUtil::check()
          {std::pair("hotelCode", currentHotelCode()), {"version", version}, {"localString", Language::locale()}})
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
-    Http::get(address, {this, latest([this](const Http::Answer &answer) {
+    Http::get(address, {this, latest([this](const Http::Response &answer) {
                             const auto found = answer ? read(answer.body) : std::nullopt;
                             qCInfo(hotelTextLog) << (!found             ? "Checking Fault"
                                                      : found->isEmpty() ? "No Update"

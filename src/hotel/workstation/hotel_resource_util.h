@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "local/update_step.h"
 
 // The hotel's own wording of texts on screen, by locale file.
@@ -20,5 +20,5 @@ public:
 
 private:
     QMap<QString, Texts> texts;
-    Latest latest;
+    StaleReplyFilter latest;
 };

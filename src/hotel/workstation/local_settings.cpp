@@ -75,7 +75,7 @@ struct
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isBetween<5, 30, true>, "0", true,
      [] { EmergencyPlanUtil::getInstance().start(); }},
     {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isBetween<1, 10>, "7", true,
-     [] { LogUtil::setDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
+     [] { LogUtil::setRetentionDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
     {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0"},
 };
 
@@ -115,7 +115,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.range = known->range;
     setting.travels = known->travels;
     // A number that can't be is passed over wherever it is read.
-    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !known->standard || mayHold(key, value))
+    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !known->standard || isValidValue(key, value))
         setting.value = value;
     setting.given = known->standard ? QString(known->standard)
                                     : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
@@ -124,21 +124,21 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     return setting;
 }
 
-bool LocalSettings::mayHold(const QString &key, const QString &value)
+bool LocalSettings::isValidValue(const QString &key, const QString &value)
 {
     const auto *known = row(key);
     return known && (value.isEmpty() || known->mayHold(value));
 }
 
-bool LocalSettings::mayTravel(const QString &key, const QString &value)
+bool LocalSettings::isShareable(const QString &key, const QString &value)
 {
     const auto *known = row(key);
-    return known && known->travels && mayHold(key, value);
+    return known && known->travels && isValidValue(key, value);
 }
 
 bool LocalSettings::store(const QString &key, const QString &value)
 {
-    if (!mayHold(key, value))
+    if (!isValidValue(key, value))
         return false;
     EncryptedLocalStoreUtil::setItem(key, value);
     if (const auto apply = row(key)->apply)

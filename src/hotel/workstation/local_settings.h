@@ -24,9 +24,9 @@ QList<LocalSetting> all();
 // Nothing for another key.
 std::optional<LocalSetting> find(const QString &key);
 // An empty value leaves it to the hotel, or to the program.
-bool mayHold(const QString &key, const QString &value);
+bool isValidValue(const QString &key, const QString &value);
 // Whether it may be sent to another workstation, or come from one.
-bool mayTravel(const QString &key, const QString &value);
+bool isShareable(const QString &key, const QString &value);
 // Stores what the setting may hold, and nothing else.
 bool store(const QString &key, const QString &value);
 } // namespace LocalSettings

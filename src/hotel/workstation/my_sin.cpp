@@ -21,11 +21,11 @@ QString ownProfile()
 
 } // namespace
 
-void MySin::erase(Reply<Notice> ok, Reply<Notice> fail)
+void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
 {
     const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
                      "/version.json";
-    const auto read = [=](const Http::Answer &answer) {
+    const auto read = [=](const Http::Response &answer) {
         const auto latest = QJsonDocument::fromJson(answer.body);
         const auto program = latest["appVersion"].toString(), profile = latest["profileVersion"].toString(),
                    page = latest["navigateURL"].toString();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 // Asks the maker, apart from the hotel's server, whether there is another version of the program or of its profile.
 namespace MySin {
@@ -11,6 +11,6 @@ struct Notice
 };
 
 // Runs `ok` when there is one, `fail` when the maker gave no answer, and neither when everything is current.
-void erase(Reply<Notice> ok, Reply<Notice> fail = {});
+void erase(Callback<Notice> ok, Callback<Notice> fail = {});
 
 } // namespace MySin

@@ -11,7 +11,7 @@
 #include <QJsonObject>
 #include <QStringDecoder>
 
-std::optional<QStringList> Registration::read(const QString &serial)
+std::optional<QStringList> Registration::parseCode(const QString &serial)
 {
     static const QRegularExpression blanks("\\s");
     const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
@@ -24,7 +24,7 @@ std::optional<QStringList> Registration::read(const QString &serial)
     return fields;
 }
 
-void Registration::store(const QStringList &fields, const QStringList &lineNames)
+void Registration::saveHotel(const QStringList &fields, const QStringList &lineNames)
 {
     using namespace EncryptedLocalStoreUtil;
     const auto code = fields[0];
@@ -38,7 +38,7 @@ void Registration::store(const QStringList &fields, const QStringList &lineNames
     setItem(DB_BUILD_FLAG, "true");
 }
 
-void Registration::forget(const RegisterHotel &hotel)
+void Registration::removeHotel(const RegisterHotel &hotel)
 {
     using namespace EncryptedLocalStoreUtil;
     if (hotel.code.isEmpty())
@@ -49,7 +49,7 @@ void Registration::forget(const RegisterHotel &hotel)
     deleteItem(hotel.code + ServerUrlUtil::NAMES);
 }
 
-Registration::Lines Registration::linesOf(const QVariantList &answer)
+Registration::Lines Registration::parseLines(const QVariantList &answer)
 {
     Lines lines;
     for (const auto &row : answer) {
@@ -65,15 +65,15 @@ Registration::Lines Registration::linesOf(const QVariantList &answer)
     return lines;
 }
 
-void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &hotelCode, Reply<QVariantList> success,
-                                      Reply<Fault> failure)
+void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &hotelCode,
+                                      Callback<QVariantList> success, Callback<Fault> failure)
 {
     if (hotelCode.isEmpty())
         return;
     const auto askRemotely = [=] {
-        HotelUrlFacadeService::getHotelUrlList.at(
+        HotelUrlFacadeService::getHotelUrlList.callAtEndpoint(
             LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
-            failure ? failure : Reply<Fault>(Service::dispatcher(), [](const Fault &) {}));
+            failure ? failure : Callback<Fault>(Service::dispatcher(), [](const Fault &) {}));
     };
     if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
         askRemotely();
@@ -82,7 +82,7 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
     const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
     Http::get(QUrl(LoadConfig::varoPlatformURLNew + name),
               {Service::dispatcher(),
-               [=](const Http::Answer &answer) {
+               [=](const Http::Response &answer) {
                    const auto reply = QJsonDocument::fromJson(answer.body).object();
                    const auto code = reply["code"].toVariant();
                    if (!answer || !code.isValid() || code.toString().toDouble() != 0) {

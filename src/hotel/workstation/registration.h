@@ -8,20 +8,20 @@ namespace Registration {
 
 // What a registration code says: code, description, province, city and the addresses of the hotel's lines. Nothing for
 // a code that says anything else.
-std::optional<QStringList> read(const QString &serial);
+std::optional<QStringList> parseCode(const QString &serial);
 
 // Makes the hotel known here, and the one to log in to. The next login fetches all its code tables.
-void store(const QStringList &fields, const QStringList &lineNames = {});
+void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
 // The current hotel may be the one that goes.
-void forget(const RegisterHotel &hotel);
+void removeHotel(const RegisterHotel &hotel);
 
 struct Lines
 {
     QStringList names, addresses;
 };
 // From the platform's answer.
-Lines linesOf(const QVariantList &answer);
+Lines parseLines(const QVariantList &answer);
 
 } // namespace Registration
 
@@ -29,12 +29,12 @@ Lines linesOf(const QVariantList &answer);
 namespace GlobalPlatformUtil {
 inline const QString webAppCode = QStringLiteral("MIVO");
 // Answers rows with "url" and "urlName"; none for a hotel that it doesn't know.
-void getServerUrl(const QString &webAppCode, const QString &hotelCode, Reply<QVariantList> success,
-                  Reply<Fault> failure = {});
+void getServerUrl(const QString &webAppCode, const QString &hotelCode, Callback<QVariantList> success,
+                  Callback<Fault> failure = {});
 } // namespace GlobalPlatformUtil
 
 namespace HotelUrlFacadeService {
 inline constexpr auto destination = "hotelUrlFacadeService";
 inline constexpr Remote<QVariantList(QString hotelCode)> getHotelUrlList{destination, "getHotelUrlList",
-                                                                         CallOptions(Forced) | NoMask};
+                                                                         CallOptions(WithoutSession) | NoBusyMask};
 } // namespace HotelUrlFacadeService

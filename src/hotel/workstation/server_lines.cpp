@@ -19,13 +19,13 @@ bool urlSelected = false;
 
 namespace {
 
-constexpr QLatin1String makerDomain{".mivo.example"};
+constexpr QLatin1String vendorDomain{".mivo.example"};
 
 // Probes one line after the other, each with more and more text until a fetch takes a second.
 struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 {
     QList<server_url> lines;
-    Reply<QList<server_url>> done;
+    Callback<QList<server_url>> done;
     qsizetype current = 0;
     int size = 1;
     QElapsedTimer clock;
@@ -41,11 +41,11 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         clock.start();
         Http::get(address,
                   {Service::dispatcher(),
-                   [self = shared_from_this()](const Http::Answer &answer) { self->answered(answer); }},
+                   [self = shared_from_this()](const Http::Response &answer) { self->answered(answer); }},
                   {.timeout = std::chrono::seconds(4), .headers = {{"Cache-Control", "no-cache"}}});
     }
 
-    void answered(const Http::Answer &answer)
+    void answered(const Http::Response &answer)
     {
         const auto elapsed = std::max<qint64>(clock.elapsed(), 1);
         auto &line = lines[current];
@@ -65,15 +65,15 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 
 } // namespace
 
-bool isMakerLine(const QString &address) { return QUrl(fullAddress(address)).host().endsWith(makerDomain); }
+bool isVendorLine(const QString &address) { return QUrl(normalizeAddress(address)).host().endsWith(vendorDomain); }
 
 QString speedText(const server_url &line)
 {
-    const Num speed = isMakerLine(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
+    const Num speed = isVendorLine(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
     return speed.toString() + "KB/S";
 }
 
-QString fullAddress(const QString &address)
+QString normalizeAddress(const QString &address)
 {
     const bool hasScheme =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
@@ -81,19 +81,19 @@ QString fullAddress(const QString &address)
            (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
 }
 
-QString fullAddresses(const QString &list)
+QString normalizeAddresses(const QString &list)
 {
     QStringList lines;
     static const QRegularExpression separators("[,，;\\s]+");
     for (const auto &line : list.split(separators, Qt::SkipEmptyParts)) {
-        lines << fullAddress(line);
+        lines << normalizeAddress(line);
         if (QUrl(lines.last()).host().isEmpty())
             return {};
     }
     return lines.join(u',');
 }
 
-static void measure(const QList<server_url> &lines, Reply<QList<server_url>> done)
+static void measure(const QList<server_url> &lines, Callback<QList<server_url>> done)
 {
     const auto test = std::make_shared<SpeedTest>();
     test->lines = lines;
@@ -101,12 +101,12 @@ static void measure(const QList<server_url> &lines, Reply<QList<server_url>> don
     test->probe();
 }
 
-void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
+void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
 {
     QList<server_url> lines;
     for (const auto &address : addresses.split(u',')) {
         server_url line;
-        line.url = fullAddress(address);
+        line.url = normalizeAddress(address);
         line.urlName = "";
         line.speed = 0;
         lines << line;
@@ -114,7 +114,7 @@ void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
     measure(lines, std::move(done));
 }
 
-QString safeLines(const QString &addresses)
+QString selectableLines(const QString &addresses)
 {
     auto lines = addresses.split(u',');
     const auto isOpen = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
@@ -123,9 +123,9 @@ QString safeLines(const QString &addresses)
     return lines.join(u',');
 }
 
-void getFastSpeedUrl(const QString &all, bool hotelPrior, Reply<QString, double> done)
+void getFastSpeedUrl(const QString &all, bool hotelPrior, Callback<QString, double> done)
 {
-    const auto addresses = safeLines(all);
+    const auto addresses = selectableLines(all);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
                                 const auto [address, speed] = fastest(lines, addresses, hotelPrior);
                                 done(address, speed);
@@ -139,7 +139,7 @@ std::pair<QString, double> fastest(const QList<server_url> &lines, const QString
         const auto faster = [&](const server_url *than) { return line.speed.orZero() > (than ? than->speed : 0); };
         if (faster(best))
             best = &line;
-        if (!isMakerLine(line.url) && faster(bestOfHotel))
+        if (!isVendorLine(line.url) && faster(bestOfHotel))
             bestOfHotel = &line;
     }
     if (hotelPrior && bestOfHotel)
@@ -149,7 +149,7 @@ std::pair<QString, double> fastest(const QList<server_url> &lines, const QString
 
 void setSelectedUrl(const QString &address, bool training)
 {
-    const QString line = fullAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    const QString line = normalizeAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
     RemoteConn::url = line;
     RemoteConn::setEndpoint(context + "/messagebroker/amf");
     RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
@@ -163,7 +163,7 @@ static Database &table()
     return database;
 }
 
-static void useFastest(const QString &code)
+static void selectFastestLine(const QString &code)
 {
     if (const auto line = getFastUrl(code))
         setSelectedUrl(*line, true);
@@ -172,10 +172,11 @@ static void useFastest(const QString &code)
 }
 
 // Answers them with full addresses and their speed.
-static void measureKept(QList<server_url> lines, const std::function<void(const QList<server_url> &lines)> &tested)
+static void measureSavedLines(QList<server_url> lines,
+                              const std::function<void(const QList<server_url> &lines)> &tested)
 {
     for (auto &line : lines) {
-        line.url = fullAddress(line.url.trimmed());
+        line.url = normalizeAddress(line.url.trimmed());
         line.speed = 0;
     }
     measure(lines, {Service::dispatcher(), tested});
@@ -192,7 +193,7 @@ std::optional<server_url> getFastUrl(const QString &code)
     QStringList addresses;
     for (const auto &line : lines)
         addresses << line.url;
-    const auto safe = safeLines(addresses.join(u',')).split(u',');
+    const auto safe = selectableLines(addresses.join(u',')).split(u',');
     for (const auto &line : lines)
         if (safe.contains(line.url) && line.speed.orZero() >= LoadConfig::defaultMinSpeed)
             return line;
@@ -221,9 +222,9 @@ void clearSelectedUrl(const QString &code)
     RemoteConn::setEndpoint({});
 }
 
-void saveUrls(const QString &code, const QList<server_url> &lines, const Reply<> &done)
+void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done)
 {
-    measureKept(lines, [code, done](const QList<server_url> &tested) {
+    measureSavedLines(lines, [code, done](const QList<server_url> &tested) {
         for (auto line : tested)
             if (line.id > 0) {
                 table().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
@@ -232,14 +233,14 @@ void saveUrls(const QString &code, const QList<server_url> &lines, const Reply<>
                 line.code = code;
                 table().save(line);
             }
-        useFastest(code);
+        selectFastestLine(code);
         done();
     });
 }
 
-void testUrls(const QList<server_url> &lines, const Reply<> &done)
+void testUrls(const QList<server_url> &lines, const Callback<> &done)
 {
-    measureKept(lines, [done](const QList<server_url> &tested) {
+    measureSavedLines(lines, [done](const QList<server_url> &tested) {
         for (const auto &line : tested)
             table().execute("UPDATE server_url SET speed = ? WHERE id = ?",
                             {line.speed.toDouble(), line.id.toDouble()});
@@ -251,7 +252,7 @@ void deleteUrl(const server_url &line)
 {
     table().remove(line);
     if (line.isSelected == u"T")
-        useFastest(line.code);
+        selectFastestLine(line.code);
 }
 
 void deleteSysUrl(const QString &code)
@@ -274,19 +275,19 @@ QStringList lineNames(const RegisterHotel &hotel)
 
 } // namespace ServerUrlUtil
 
-void AppUrl::load(const Reply<> &done)
+void AppUrl::fetchGroupUrl(const Callback<> &done)
 {
-    const auto read = [done](const Http::Answer &answer) {
+    const auto read = [done](const Http::Response &answer) {
         if (!answer)
             return;
-        RemoteConn::GROUP_URL = groupUrl(answer.text());
+        RemoteConn::GROUP_URL = parseGroupUrl(answer.text());
         done();
     };
     Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
                    {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), read});
 }
 
-QString AppUrl::groupUrl(const QString &answer)
+QString AppUrl::parseGroupUrl(const QString &answer)
 {
     for (const auto &entry : answer.split(u','))
         if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)

@@ -17,35 +17,35 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
     for (auto *step : steps) {
         const auto when = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
-                if (step == steps[current] && state != Resting)
+                if (step == steps[current] && state != Idle)
                     function(arguments...);
             });
         };
-        when(&UpdateStep::checkResult, [this] { found(); });
+        when(&UpdateStep::checkResult, [this] { handleCheckResult(); });
         when(&UpdateStep::checkFault, [this] {
-            owed[current] = false;
-            next();
+            requiredUpdates[current] = false;
+            startNextStep();
         });
         when(&UpdateStep::updateProgress, [this](int percent, const QString &file) {
             progress = percent;
-            loading = file;
+            currentFile = file;
             Q_EMIT changed();
         });
         const auto done = [this] {
-            loaded = true;
-            owed[current] = current == Installer; // which has the word now
+            hasUpdated = true;
+            requiredUpdates[current] = current == Installer; // which has the word now
             if (current == Installer) {
-                enter(Resting);
+                setPhase(Idle);
                 QTimer::singleShot(200, this,
                                    [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
             } else if (current == HotelTexts) {
-                QTimer::singleShot(3000, this, &UpdateChain::next); // long enough to be read
+                QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // long enough to be read
             } else {
-                next();
+                startNextStep();
             }
         };
         when(&UpdateStep::updateResult, done);
-        when(&UpdateStep::updateFault, [this, done] { current == Installer ? enter(Failed) : done(); });
+        when(&UpdateStep::updateFault, [this, done] { current == Installer ? setPhase(Failed) : done(); });
     }
 }
 
@@ -65,79 +65,79 @@ void UpdateChain::setServer(const QString &address)
 
 void UpdateChain::checkVersion(bool autoCheckResource) { start(Installer, autoCheckResource ? HotelTexts : Installer); }
 
-void UpdateChain::checkOwed()
+void UpdateChain::checkRequiredUpdates()
 {
-    if (state == Resting && owesUpdate())
-        start(owed[Installer] ? Installer : Resources, owed[Resources] ? HotelTexts : Installer);
+    if (state == Idle && isUpdateRequired())
+        start(requiredUpdates[Installer] ? Installer : Resources, requiredUpdates[Resources] ? HotelTexts : Installer);
 }
 
 void UpdateChain::start(Step first, Step end)
 {
     // What is being fetched is fetched to its end.
-    if (state == Loading) {
-        again = true;
+    if (state == Downloading) {
+        checkAgain = true;
         return;
     }
     last = end;
     current = first;
-    enter(Checking);
+    setPhase(Checking);
     steps[current]->check();
 }
 
-void UpdateChain::next()
+void UpdateChain::startNextStep()
 {
     if (current < last) {
         current = Step(current + 1);
-        enter(Checking);
+        setPhase(Checking);
         steps[current]->check();
         return;
     }
-    if (std::exchange(loaded, false))
+    if (std::exchange(hasUpdated, false))
         LanguageUtil::initLocale();
-    enter(Resting);
-    if (std::exchange(again, false))
+    setPhase(Idle);
+    if (std::exchange(checkAgain, false))
         checkVersion(true);
     else
-        Q_EMIT checkOver();
+        Q_EMIT checkFinished();
 }
 
-void UpdateChain::found()
+void UpdateChain::handleCheckResult()
 {
     const auto &step = *steps[current];
     // An installer would end the program over somebody's work, so it waits for the logout.
     const bool waits = current == Installer && !UserManager::getUserCode().isEmpty();
-    owed[current] = step.available && (step.force || waits);
+    requiredUpdates[current] = step.available && (step.force || waits);
     if (!step.available || waits)
-        next();
+        startNextStep();
     else if (current == HotelTexts || (current == Installer && step.force))
-        load();
+        startUpdate();
     else
-        enter(Offered);
+        setPhase(Offered);
 }
 
-void UpdateChain::load()
+void UpdateChain::startUpdate()
 {
     progress = 0;
-    loading.clear();
-    enter(Loading);
+    currentFile.clear();
+    setPhase(Downloading);
     steps[current]->update();
 }
 
 void UpdateChain::accept()
 {
     if (state == Offered)
-        load();
+        startUpdate();
     else if (state == Failed)
-        next();
+        startNextStep();
 }
 
 void UpdateChain::decline()
 {
     if (state == Offered)
-        next();
+        startNextStep();
 }
 
-void UpdateChain::enter(Phase phase)
+void UpdateChain::setPhase(Phase phase)
 {
     state = phase;
     Q_EMIT changed();

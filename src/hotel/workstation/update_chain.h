@@ -13,10 +13,10 @@ class UpdateChain : public QObject
 public:
     enum Step { Installer, Resources, HotelTexts, End };
     enum Phase {
-        Resting,
+        Idle,
         Checking,
         Offered, // accept() or decline()
-        Loading,
+        Downloading,
         Failed // accept() goes on without the update
     };
 
@@ -37,33 +37,33 @@ public:
     Step step() const { return current; }
     Phase phase() const { return state; }
     int percent() const { return progress; }
-    QString file() const { return loading; }
-    const UpdateStep &work() const { return *steps[current]; }
+    QString file() const { return currentFile; }
+    const UpdateStep &currentStep() const { return *steps[current]; }
 
     // Every way in asks here: a login waits for the checks, and for an update that the hotel forces until it is there.
-    bool mayLogIn() const { return !isChecking() && !owesUpdate(); }
+    bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
     bool isChecking() const { return state == Checking && current < HotelTexts; }
-    bool owesUpdate() const { return owed[Installer] || owed[Resources]; }
+    bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
     // Offers again what was put off.
-    void checkOwed();
+    void checkRequiredUpdates();
 
 Q_SIGNALS:
     void changed();
-    void checkOver();
+    void checkFinished();
 
 private:
     void start(Step first, Step last);
-    void next();
-    void load();
-    void found();
-    void enter(Phase phase);
+    void startNextStep();
+    void startUpdate();
+    void handleCheckResult();
+    void setPhase(Phase phase);
 
     std::array<UpdateStep *, End> steps;
-    std::array<bool, End> owed{};
+    std::array<bool, End> requiredUpdates{};
     Step current = Installer, last = Installer;
-    Phase state = Resting;
-    bool loaded = false;
-    bool again = false; // the server changed during a download
+    Phase state = Idle;
+    bool hasUpdated = false;
+    bool checkAgain = false; // the server changed during a download
     int progress = 0;
-    QString loading;
+    QString currentFile;
 };

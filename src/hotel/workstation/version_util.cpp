@@ -31,10 +31,10 @@ void VersionUtil::check()
         return;
     }
     qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
-    const auto read = [this](const Http::Answer &answer) {
+    const auto read = [this](const Http::Response &answer) {
         QXmlStreamReader xml(answer.body);
         xml.readNextStartElement();
-        const auto texts = xmlTexts(xml);
+        const auto texts = readChildTexts(xml);
         while (!xml.atEnd())
             xml.readNext();
         if (!answer || xml.hasError()) {
@@ -45,8 +45,8 @@ void VersionUtil::check()
         latestVersionNumber = texts["versionNumber"];
         description = texts["description"];
         installerName = texts["name"];
-        installerUrl = absoluteAddress(texts["url"], updateURL);
-        versionUrl = absoluteAddress(texts["versionUrl"], updateURL);
+        installerUrl = resolveUrl(texts["url"], updateURL);
+        versionUrl = resolveUrl(texts["versionUrl"], updateURL);
         if (versionUrl.isEmpty())
             versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
         // Another version, not a newer one: a hotel may have to go back.
@@ -69,7 +69,7 @@ void VersionUtil::update()
     }
     Q_EMIT updateProgress(0, {});
     Http::get(QUrl(installerUrl),
-              {this, [this](const Http::Answer &answer) { answer ? install(answer.body) : fail(answer.error); }},
+              {this, [this](const Http::Response &answer) { answer ? install(answer.body) : fail(answer.error); }},
               {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
                                                                     Q_EMIT updateProgress(
                                                                         all > 0 ? int(bytes * 100 / all) : 0, {});
@@ -79,10 +79,10 @@ void VersionUtil::update()
 void VersionUtil::install(const QByteArray &content)
 {
     QTemporaryDir folder;
-    QFile file(folder.filePath(isPlainName(installerName) ? installerName : QStringLiteral("mivo-installer")));
+    QFile file(folder.filePath(isPlainFileName(installerName) ? installerName : QStringLiteral("mivo-installer")));
     const bool written = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
-    if (!written || !system.hasOurSignature(file.fileName())) {
+    if (!written || !system.hasValidSignature(file.fileName())) {
         fail(written ? "the installer isn't ours" : file.errorString());
         return;
     }

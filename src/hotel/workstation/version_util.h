@@ -1,16 +1,16 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "local/update_step.h"
 
 // What a system lends to the program's own installer. Where a publisher can't be checked there is none, and the program
 // is updated with the system's packages.
 struct InstallerSystem
 {
-    std::function<bool(const QString &file)> hasOurSignature;
+    std::function<bool(const QString &file)> hasValidSignature;
     std::function<bool(const QString &file)> start;
 
-    explicit operator bool() const { return hasOurSignature && start; }
+    explicit operator bool() const { return hasValidSignature && start; }
 };
 
 // An installer of another version of this program: "update.xml" on the server offers it.
@@ -40,5 +40,5 @@ private:
     void install(const QByteArray &content);
 
     QString installerUrl, installerName;
-    Latest latest;
+    StaleReplyFilter latest;
 };

@@ -8,30 +8,30 @@
 
 namespace WeatherWeb {
 
-bool isKnown() { return !LoadConfig::weatherURL.isEmpty(); }
+bool isConfigured() { return !LoadConfig::weatherURL.isEmpty(); }
 
-void getWeatherByName(Reply<QList<Day>> done)
+void getWeatherByName(Callback<QList<Day>> done)
 {
-    if (!isKnown())
+    if (!isConfigured())
         return;
-    const auto read = [done](const Http::Answer &answer) {
+    const auto read = [done](const Http::Response &answer) {
         QStringList texts;
         for (const auto &text : QJsonDocument::fromJson(answer.body).array())
             texts << text.toString();
-        done(days(texts));
+        done(parseForecast(texts));
     };
     Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.background = true});
 }
 
-void getPicture(const QString &name, Reply<QByteArray> done)
+void getPicture(const QString &name, Callback<QByteArray> done)
 {
     const auto address =
         QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
-    Http::get(address, {done, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
+    Http::get(address, {done, [done](const Http::Response &answer) { done(answer ? answer.body : QByteArray()); }},
               {.background = true});
 }
 
-QList<Day> days(const QStringList &texts)
+QList<Day> parseForecast(const QStringList &texts)
 {
     static constexpr struct
     {

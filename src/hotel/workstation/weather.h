@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QStringList>
 
@@ -15,11 +15,11 @@ struct Day
     QString picture;     // its name at the service, such as "1.gif"
 };
 
-bool isKnown();
+bool isConfigured();
 // Today and the two days after it; none when the service has no answer.
-void getWeatherByName(Reply<QList<Day>> done);
-void getPicture(const QString &name, Reply<QByteArray> done);
+void getWeatherByName(Callback<QList<Day>> done);
+void getPicture(const QString &name, Callback<QByteArray> done);
 // From the service's list of texts, where each thing has its place.
-QList<Day> days(const QStringList &texts);
+QList<Day> parseForecast(const QStringList &texts);
 
 } // namespace WeatherWeb

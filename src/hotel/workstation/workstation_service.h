@@ -7,7 +7,7 @@
 // What the server knows of the workstations of a hotel.
 namespace WorkStationStatusFacadeService {
 inline constexpr auto destination = "workStationStatusFacadeService";
-inline constexpr Remote<void()> exitWorkStation{destination, "exitWorkStation", Bare};
+inline constexpr Remote<void()> exitWorkStation{destination, "exitWorkStation", FireAndForget};
 inline constexpr Remote<void()> runWorkStation{destination, "runWorkStation"};
 inline constexpr Remote<void()> runWorkStationNoLogintime{destination, "runWorkStationNoLogintime"};
 inline constexpr Remote<void()> hungWorkStation{destination, "hungWorkStation"};

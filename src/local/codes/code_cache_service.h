@@ -11,8 +11,8 @@ inline constexpr auto destination = "codeCacheFacadeService";
 inline constexpr Remote<QByteArray(QVariant times)> listCompressedCache{destination, "listCompressedCache"};
 // The rows of one table.
 inline constexpr Remote<QByteArray(QDateTime since, QString entityName)> findCompressedCache{
-    destination, "findCompressedCache", NoMask};
-inline constexpr Remote<QVariantList()> findAllCodeCaches{destination, "findAllCodeCaches", NoMask};
+    destination, "findCompressedCache", NoBusyMask};
+inline constexpr Remote<QVariantList()> findAllCodeCaches{destination, "findAllCodeCaches", NoBusyMask};
 inline constexpr Remote<QVariant(Num id)> findCodeCacheById{destination, "findCodeCacheById"};
 using ByCondition = Remote<QVariantList(QString, QString, QString, QString, Num, Num)>;
 inline constexpr ByCondition findTabToolBarByCondition{destination, "findTabToolBarByCondition"};

@@ -1,7 +1,7 @@
 #include "local/codes/code_help.h"
 
 #include "base/text/language.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/store/sql_helper.h"
 
 #include <QRegularExpression>
@@ -48,7 +48,7 @@ std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel)
 
 std::optional<SysListMeta> getSysListMetaById(const QString &id)
 {
-    const auto found = CodeRows::rows<SysListMeta>("id = ?", {id.toDouble()});
+    const auto found = CodeTableCache::rows<SysListMeta>("id = ?", {id.toDouble()});
     return found.isEmpty() ? std::nullopt : std::optional(found.first());
 }
 

@@ -3,13 +3,13 @@
 #include "base/text/language.h"
 
 template <class T>
-static const T *withCode(const QList<T> &rows, const QString &code)
+static const T *findByCode(const QList<T> &rows, const QString &code)
 {
     const auto found = std::find_if(rows.begin(), rows.end(), [&](const T &row) { return row.code == code; });
     return found == rows.end() ? nullptr : &*found;
 }
 
-static QString shift(const QString &code, const QString &fallback)
+static QString shiftName(const QString &code, const QString &fallback)
 {
     for (const auto &shift : BasicLanguage::list(QStringLiteral("cashiers")))
         if (value(shift, "code").toString() == code)
@@ -34,21 +34,21 @@ QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, con
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
-    const auto *found = withCode(codes, code);
+    const auto *found = findByCode(codes, code);
     return found ? std::optional(*found) : std::nullopt;
 }
 
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
-    const auto *found = withCode(codes, code);
+    const auto *found = findByCode(codes, code);
     return found ? found->descript : QStringLiteral("");
 }
 
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
-    const auto *found = withCode(codes, code);
+    const auto *found = findByCode(codes, code);
     return found ? found->flag : QStringLiteral("");
 }
 
@@ -95,12 +95,13 @@ QList<CodeBase> getRoomFeature() { return codeRows<CodeBase>("parentCode = 'room
 
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
-    return CodeRows::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code}).value(0);
+    return CodeTableCache::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
+        .value(0);
 }
 
-QString getCashierByCode(const QString &code) { return shift(code, QStringLiteral("error")); }
+QString getCashierByCode(const QString &code) { return shiftName(code, QStringLiteral("error")); }
 
-QString getCashierDes(const QString &code) { return shift(code, code); }
+QString getCashierDes(const QString &code) { return shiftName(code, code); }
 
 QVariant execSqlScript(const QString &expression)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 
 // Look-ups in the hotel's code lists, answered at once. Halted codes are left out unless said otherwise.
 namespace LocalDBUtil {

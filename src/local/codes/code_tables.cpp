@@ -1,7 +1,7 @@
 #include "local/codes/code_tables.h"
 
 #include "local/codes/table_types.h"
-#include "local/codes/unread_tables.h"
+#include "local/codes/unused_tables.h"
 #include "local/codes/work_sheet.h"
 
 #include "moc_code_tables.cpp"
@@ -10,10 +10,10 @@ RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
 
 const QList<const RecordType *> &codeTables()
 {
-    static const auto tables =
-        tableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage, CodeReason, CodeTransaction,
-                   CardLevel, DoorcardDevice, PhoneExtno, RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
-        workSheetTables() + unreadTables();
+    static const auto tables = registerTableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage,
+                                                  CodeReason, CodeTransaction, CardLevel, DoorcardDevice, PhoneExtno,
+                                                  RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
+                               workSheetTables() + unusedTables();
     return tables;
 }
 

@@ -11,12 +11,12 @@ static QString description(const QList<T> &rows, const QString &code, const QStr
 {
     for (const auto &row : rows)
         if (row.code == code)
-            return LanguageUtil::localName(row.descript, row.descriptEn);
+            return LanguageUtil::localizedName(row.descript, row.descriptEn);
     return fallback;
 }
 
 template <class Describe>
-static QString each(const QString &group, const QString &codes, Describe describe)
+static QString describeAll(const QString &group, const QString &codes, Describe describe)
 {
     QStringList texts;
     for (const auto &code : codes.split(u','))
@@ -31,7 +31,7 @@ QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
 
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes)
 {
-    return each(parentCode, codes, codeBaseCodeToDescript);
+    return describeAll(parentCode, codes, codeBaseCodeToDescript);
 }
 
 QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
@@ -50,7 +50,7 @@ QString translateToLocalLanguage(const QString &catalog, const QString &code)
 
 QString translateToCNMul(const QString &catalog, const QString &codes)
 {
-    return each(catalog, codes, translateToLocalLanguage);
+    return describeAll(catalog, codes, translateToLocalLanguage);
 }
 
 } // namespace MivoUtil

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 
 // What codes mean, in the language of the screen.
 namespace MivoUtil {

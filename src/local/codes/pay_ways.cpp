@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/options.h"
 
 #include <QRegularExpression>
@@ -12,28 +12,28 @@ namespace LocalDBUtil {
 namespace {
 
 // Each position of a code's tag stands for a way to pay, its digit for a stage of the stay.
-struct Way
+struct StagedPayment
 {
     const char *name;
     int position;
     char pre, in, out;
 };
-constexpr Way cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'}, cheque{"cheque", 3, '6', '7', '8'},
-    transfer{"transfer", 3, '1', 0, 0};
+constexpr StagedPayment cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'},
+    cheque{"cheque", 3, '6', '7', '8'}, transfer{"transfer", 3, '1', 0, 0};
 
-QChar digit(const CodeTransaction &code, int position)
+QChar tagDigit(const CodeTransaction &code, int position)
 {
     return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
 }
-bool isPreAuth(const CodeTransaction &code) { return digit(code, 2) == u'5'; }
-bool isTerminal(const CodeTransaction &code) { return digit(code, 1) == u'6' && digit(code, 2) == u'6'; }
+bool isPreAuth(const CodeTransaction &code) { return tagDigit(code, 2) == u'5'; }
+bool isTerminal(const CodeTransaction &code) { return tagDigit(code, 1) == u'6' && tagDigit(code, 2) == u'6'; }
 bool isMember(const CodeTransaction &code)
 {
-    return QList{PayKind::StoredValue, PayKind::Points}.contains(postedAs(code));
+    return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByCategory(code));
 }
-bool isReceivable(const CodeTransaction &code) { return postedAs(code) == PayKind::Account; }
+bool isReceivable(const CodeTransaction &code) { return paymentKindByCategory(code) == PaymentKind::ReceivableAccount; }
 
-QList<CodeTransaction> payments(const QString &order, bool balance = false)
+QList<CodeTransaction> activePaymentCodes(const QString &order, bool balance = false)
 {
     return codeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
                                      (balance ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
@@ -49,17 +49,17 @@ void setStages(PayWay &way, const CodeTransaction &code, bool balance)
     if (!isPreAuth(code))
         return;
     way.outTa.reset();
-    for (const auto &other : payments("rowid", balance))
-        if (other.code == code.extraCategroy1 && digit(other, 1) == u'4')
+    for (const auto &other : activePaymentCodes("rowid", balance))
+        if (other.code == code.extraCategroy1 && tagDigit(other, 1) == u'4')
             way.inTa = other;
 }
 
 // A stage without a code of its own takes that of another one; but what is paid never goes by that of the departure,
 // which may give money back.
-void setStages(PayWay &way, const QList<CodeTransaction> &codes, const Way &kind)
+void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPayment &kind)
 {
     for (const auto &code : codes) {
-        const QChar stage = digit(code, kind.position);
+        const QChar stage = tagDigit(code, kind.position);
         if (stage == QLatin1Char(kind.pre))
             way.preTa = code;
         else if (stage == QLatin1Char(kind.in))
@@ -82,7 +82,7 @@ void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 }
 
 // The codes that are kept from the user: entries such as {9001:ANN/BOB} separated by ",".
-QStringList reservedToOthers()
+QStringList codesReservedForOthers()
 {
     static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}");
     // Whatever stands between the names, and whatever they are made of.
@@ -95,24 +95,25 @@ QStringList reservedToOthers()
     return codes;
 }
 
-bool takesTerminal(const PaymentFilter &filter)
+bool includesTerminal(const PaymentFilter &filter)
 {
     return filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
 }
-bool takesMembers(const PaymentFilter &filter) { return filter.members && isVipSystemAvailable(); }
+bool includesMemberCards(const PaymentFilter &filter) { return filter.members && isVipSystemAvailable(); }
 
 // What the filter leaves of the single codes.
-QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order)
+QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QString &order)
 {
-    const bool terminal = takesTerminal(filter), members = takesMembers(filter);
+    const bool terminal = includesTerminal(filter), members = includesMemberCards(filter);
     const QString scanPay = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
-    const QStringList reserved = reservedToOthers();
-    auto codes = payments(order, filter.balance);
+    const QStringList reserved = codesReservedForOthers();
+    auto codes = activePaymentCodes(order, filter.beforeCheckoutOnly);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!members && isMember(code)) ||
-               (!filter.receivables && (isReceivable(code) || postedAs(code) == PayKind::OtherAccount)) ||
-               (!filter.tba && postedAs(code) == PayKind::Tba) || (!terminal && isTerminal(code)) ||
-               (!filter.preAuth ? digit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
+               (!filter.receivables &&
+                (isReceivable(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
+               (!filter.tba && paymentKindByCategory(code) == PaymentKind::Tba) || (!terminal && isTerminal(code)) ||
+               (!filter.preAuth ? tagDigit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);
     });
@@ -120,7 +121,7 @@ QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order
 }
 
 template <class Row>
-PayWay entry(const Row &row, const QString &flag)
+PayWay toPayWay(const Row &row, const QString &flag)
 {
     PayWay way;
     way.code = row.code;
@@ -130,21 +131,24 @@ PayWay entry(const Row &row, const QString &flag)
     return way;
 }
 
-PayWay entry(const CodeTransaction &code, const PaymentFilter &filter)
+PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
-    auto way = entry(code, QStringLiteral(""));
-    setStages(way, code, filter.balance);
+    auto way = toPayWay(code, QStringLiteral(""));
+    setStages(way, code, filter.beforeCheckoutOnly);
     return way;
 }
 
 } // namespace
 
-bool isPaidNow(const CodeTransaction &code) { return !isPreAuth(code) && digit(code, cash.position) != cash.out; }
+bool isImmediatePayment(const CodeTransaction &code)
+{
+    return !isPreAuth(code) && tagDigit(code, cash.position) != cash.out;
+}
 
-QString stagedWay(const CodeTransaction &code)
+QString stagedPaymentName(const CodeTransaction &code)
 {
     for (const auto &[name, position, pre, in, out] : {cash, cheque})
-        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(digit(code, position)))
+        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(tagDigit(code, position)))
             return QLatin1String(name);
     return {};
 }
@@ -152,8 +156,8 @@ QString stagedWay(const CodeTransaction &code)
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    auto codes = payments("rowid", filter.balance);
-    codes.removeIf([reserved = reservedToOthers()](const auto &code) { return reserved.contains(code.code); });
+    auto codes = activePaymentCodes("rowid", filter.beforeCheckoutOnly);
+    codes.removeIf([reserved = codesReservedForOthers()](const auto &code) { return reserved.contains(code.code); });
     const auto add = [&](const char *title, bool wanted, auto fill) {
         PayWay way;
         way.descript = way.descriptEn = Language::text(title);
@@ -162,7 +166,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto staged = [&](const Way &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
+    const auto staged = [&](const StagedPayment &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
     const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirst(way, codes, test); }; };
 
     add("now_money", filter.normal, staged(cash));
@@ -170,11 +174,11 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     add("pre_auth", filter.preAuth, [&](PayWay &way) {
         const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
         if (last != codes.rend())
-            setStages(way, *last, filter.balance);
+            setStages(way, *last, filter.beforeCheckoutOnly);
     });
     add("check_bill", filter.normal, staged(cheque));
-    add("fy_shua_card_pay", takesTerminal(filter), first(isTerminal));
-    add("vip_user_saving_card", takesMembers(filter), [&](PayWay &way) {
+    add("fy_shua_card_pay", includesTerminal(filter), first(isTerminal));
+    add("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
         setFirst(way, codes, isMember);
         way.outTa.reset();
     });
@@ -186,9 +190,10 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
-    const auto all = payments("listOrder, id", filter.balance), single = offered(filter, "listOrder, id");
+    const auto all = activePaymentCodes("listOrder, id", filter.beforeCheckoutOnly),
+               single = filteredPayments(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
-        auto way = entry(category, category.flag);
+        auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.normal)
                 setStages(way, all, category.flag == u'A' ? cash : cheque);
@@ -199,7 +204,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
             way.flag = QString();
             for (const auto &code : single)
                 if (code.categoryCode == category.code)
-                    way.children.append(entry(code, filter));
+                    way.children.append(toPayWay(code, filter));
         }
         if (way.outTa || !way.children.isEmpty())
             tree.append(way);
@@ -210,13 +215,13 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    for (const auto &code : offered(filter, "rowid"))
+    for (const auto &code : filteredPayments(filter, "rowid"))
         if (code.code.contains(text, Qt::CaseInsensitive))
-            ways.append(entry(code, filter));
+            ways.append(toPayWay(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
 }
 
-QList<PayWay> payWaysFor(const QString &typed, const PaymentFilter &filter)
+QList<PayWay> findPayWays(const QString &typed, const PaymentFilter &filter)
 {
     const auto tree = getPayWay2(filter);
     if (typed.isEmpty())
@@ -233,9 +238,9 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &aske
     PaymentFilter filter = asked;
     filter.receivables = filter.tba = true; // only transfers to receivables are left out here
     QList<PayWay> ways;
-    for (const auto &code : offered(filter, "listOrder, code"))
+    for (const auto &code : filteredPayments(filter, "listOrder, code"))
         if (code.code.startsWith(text, Qt::CaseInsensitive) && (asked.receivables || !isReceivable(code))) {
-            ways.append(entry(code, QStringLiteral("")));
+            ways.append(toPayWay(code, QStringLiteral("")));
             setStages(ways.last(), code);
         }
     return ways;
@@ -247,10 +252,10 @@ QList<PayWay> getChargeTree(const QString &text)
     const auto charges =
         codeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
     for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
-        auto node = entry(category, {});
+        auto node = toPayWay(category, {});
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
-                auto way = entry(code, QStringLiteral("B"));
+                auto way = toPayWay(code, QStringLiteral("B"));
                 setStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;

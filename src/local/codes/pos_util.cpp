@@ -5,7 +5,7 @@
 
 namespace {
 
-struct Family
+struct TerminalFamily
 {
     QLatin1String value;
     const char *name;
@@ -14,7 +14,7 @@ struct Family
     const char *category{}; // or the category that these name
 };
 
-constexpr Family families[] = {
+constexpr TerminalFamily families[] = {
     {PosUtil::FYPOS, "富友", "use_fypos", "credit_tacode", "FY"},
     {PosUtil::ICBCMIS, "工商Mis", "use_icbcmis", "icbcmis_tacode", "ICBC"},
     {PosUtil::TLPOSBANK, "通联", "use_tlpos", "tlpos_tacode_bank"},
@@ -24,7 +24,7 @@ constexpr Family families[] = {
     {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
 };
 
-QString ofCategory(const QString &category)
+QString familyForCategory(const QString &category)
 {
     if (category.contains(u"KW2"))
         return PosUtil::KW2MIS;
@@ -40,7 +40,7 @@ QString ofCategory(const QString &category)
 QString PosUtil::posType()
 {
     for (const auto &family : families)
-        if (family.option && isOn("interface", family.option))
+        if (family.option && isOptionOn("interface", family.option))
             return family.value;
     return EMPTY;
 }
@@ -51,12 +51,12 @@ QString PosUtil::posType(const QString &taCode)
         return posType();
     for (const auto &family : families)
         if (family.codes) {
-            const auto codes = option("interface", family.codes);
+            const auto codes = optionValue("interface", family.codes);
             if (codes == taCode || (family.value == ICBCMIS && codes.split(u',').contains(taCode)))
                 return family.value;
         }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    return code ? ofCategory(code->extraCategroy2) : QString(EMPTY);
+    return code ? familyForCategory(code->extraCategroy2) : QString(EMPTY);
 }
 
 QString PosUtil::posName(const QString &taCode)
@@ -70,4 +70,4 @@ QString PosUtil::posName(const QString &taCode)
 
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
 
-bool PosUtil::useMisposAr() { return option("interface", "use_mispos_ar") != u"F"; }
+bool PosUtil::useMisposAr() { return optionValue("interface", "use_mispos_ar") != u"F"; }

@@ -4,8 +4,8 @@
 
 // The types of tables that are made known by their list alone.
 template <IsRecord... T>
-QList<const RecordType *> tableTypes()
+QList<const RecordType *> registerTableTypes()
 {
-    RecordType::know<T...>();
+    RecordType::registerTypes<T...>();
     return recordTypes<T...>();
 }

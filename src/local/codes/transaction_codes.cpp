@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/options.h"
 
 #include "moc_transaction_codes.cpp"
@@ -13,17 +13,17 @@ namespace LocalDBUtil {
 
 namespace {
 
-const auto active = QStringLiteral("isHalt = 'F'");
-const auto shown = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
+const auto activeCondition = QStringLiteral("isHalt = 'F'");
+const auto shownCondition = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
 
-QList<CodeTransaction> inScope(QList<CodeTransaction> codes, const QString &scope)
+QList<CodeTransaction> filterByScope(QList<CodeTransaction> codes, const QString &scope)
 {
     if (scope.size() == 1)
         codes.removeIf([&](const auto &code) { return !code.appScope.contains(scope, Qt::CaseInsensitive); });
     return codes;
 }
 
-PayWay titled(const QString &descript, const QString &descriptEn, const QString &code = {})
+PayWay makePayWay(const QString &descript, const QString &descriptEn, const QString &code = {})
 {
     PayWay way;
     way.descript = descript;
@@ -36,17 +36,19 @@ PayWay titled(const QString &descript, const QString &descriptEn, const QString 
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
 {
-    return inScope(codeRows<CodeTransaction>((shownOnly ? shown : active) + " AND arrangeCode < '9' ORDER BY code"),
-                   scope);
+    return filterByScope(codeRows<CodeTransaction>((shownOnly ? shownCondition : activeCondition) +
+                                                   " AND arrangeCode < '9' ORDER BY code"),
+                         scope);
 }
 
-QList<CodeTransaction> getCodeTransaction() { return codeRows<CodeTransaction>(shown + " ORDER BY code"); }
+QList<CodeTransaction> getCodeTransaction() { return codeRows<CodeTransaction>(shownCondition + " ORDER BY code"); }
 
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
 {
-    return inScope(codeRows<CodeTransaction>((shownOnly ? shown : active) + (balance ? " AND catBal = 'F'" : "") +
-                                             " AND arrangeCode > '9' ORDER BY listOrder, code"),
-                   scope);
+    return filterByScope(codeRows<CodeTransaction>((shownOnly ? shownCondition : activeCondition) +
+                                                   (balance ? " AND catBal = 'F'" : "") +
+                                                   " AND arrangeCode > '9' ORDER BY listOrder, code"),
+                         scope);
 }
 
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
@@ -54,10 +56,12 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
 {
     auto codes = getCodeTransactionPay(false, balance, scope);
     codes.removeIf([&](const CodeTransaction &code) {
-        using enum PayKind;
-        static const QList cards{StoredValue, Points, OtherCard}, transfers{Account, OtherAccount};
+        using enum PaymentKind;
+        static const QList cards{StoredValue, Points, UnsupportedMemberCard},
+            transfers{ReceivableAccount, UnsupportedReceivable};
         return (!preAuth && !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0') ||
-               (!members && cards.contains(postedAs(code))) || (!receivables && transfers.contains(postedAs(code))) ||
+               (!members && cards.contains(paymentKindByCategory(code))) ||
+               (!receivables && transfers.contains(paymentKindByCategory(code))) ||
                (shown ? !code.isShow.isEmpty() && code.isShow != u'T' : code.isShow != u'F');
     });
     return codes;
@@ -68,10 +72,10 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
     QList<PayWay> groups;
     const auto add = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto category) {
         for (const auto &row : getCodeBaseByParentCode(catalogue)) {
-            auto group = titled(row.descript, row.descriptEn, row.code);
+            auto group = makePayWay(row.descript, row.descriptEn, row.code);
             for (const auto &code : codes)
                 if (code.*category == row.code)
-                    group.children.append(titled(code.descript, code.descriptEn, code.code));
+                    group.children.append(makePayWay(code.descript, code.descriptEn, code.code));
             if (!group.children.isEmpty())
                 groups.append(group);
         }
@@ -84,12 +88,12 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
 
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
 {
-    return codeRows<CodeTransaction>(shown + " AND catPosting = ?", {catPosting});
+    return codeRows<CodeTransaction>(shownCondition + " AND catPosting = ?", {catPosting});
 }
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
 {
-    return codeRow<CodeTransaction>((shownOnly ? shown : active) + " AND code = ?", {code});
+    return codeRow<CodeTransaction>((shownOnly ? shownCondition : activeCondition) + " AND code = ?", {code});
 }
 
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
@@ -113,7 +117,7 @@ QString getRMBWayItem(const QString &stage)
     static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
                                                     {"In", {"2000", "check_default_in_code"}},
                                                     {"Out", {"3000", "check_default_out_code"}}};
-    if (const auto code = codeRow<CodeTransaction>(shown + " AND codeTag = ?", {stages[stage].value(0)}))
+    if (const auto code = codeRow<CodeTransaction>(shownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
         return code->code;
     const QString chosen = getSysOptionByCatalogItem("account", stages[stage].value(1));
     return chosen.isEmpty() ? QStringLiteral("A") : chosen;
@@ -123,13 +127,13 @@ PayWay getRMBWayItem2()
 {
     for (const auto &category : getCodeBaseByParentCode("payment_category"))
         if (category.flag == u'A')
-            return titled(category.descript, category.descriptEn);
-    return titled(Language::text("now_money"), Language::text("now_money"));
+            return makePayWay(category.descript, category.descriptEn);
+    return makePayWay(Language::text("now_money"), Language::text("now_money"));
 }
 
 static std::optional<CodeTransaction> preAuthorisation()
 {
-    return codeRow<CodeTransaction>(shown + " AND substr(codeTag, 3, 1) = '5'");
+    return codeRow<CodeTransaction>(shownCondition + " AND substr(codeTag, 3, 1) = '5'");
 }
 
 QString getCreditWayItem()
@@ -140,6 +144,6 @@ QString getCreditWayItem()
 
 CodeTransaction getCreditCodeTransaction() { return preAuthorisation().value_or(CodeTransaction()); }
 
-PayWay getFuiouWayItem() { return titled(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
+PayWay getFuiouWayItem() { return makePayWay(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
 
 } // namespace LocalDBUtil

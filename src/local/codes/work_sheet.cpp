@@ -1,6 +1,6 @@
 #include "local/codes/work_sheet.h"
 
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/codes/table_types.h"
 
 #include "moc_work_sheet.cpp"
@@ -9,7 +9,7 @@ RECORDS(WorkSheetDto)
 
 QList<const RecordType *> workSheetTables()
 {
-    return tableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
+    return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
 // What is chosen for a sheet, in the order of the chosen rows; all of the top sheet's when nothing is.
@@ -17,12 +17,12 @@ template <class Row, class Choice>
 static QList<Row> chosen(const WorkSheet &sheet, const QList<Row> &all, Num Choice::*id,
                          const std::function<void(Row &, const Choice &)> &adapt)
 {
-    const auto choices = CodeRows::rows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
+    const auto choices = CodeTableCache::rows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
         return all;
     QList<Row> rows;
     for (const auto &choice : choices)
-        for (auto row : CodeRows::rows<Row>("id = ?", {(choice.*id).toDouble()})) {
+        for (auto row : CodeTableCache::rows<Row>("id = ?", {(choice.*id).toDouble()})) {
             adapt(row, choice);
             rows.append(row);
         }
@@ -32,7 +32,7 @@ static QList<Row> chosen(const WorkSheet &sheet, const QList<Row> &all, Num Choi
 
 std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QString &moduleCode, const QString &winName)
 {
-    if (localUser().ofGroup)
+    if (localUser().isGroupLogin)
         return {};
     const bool known =
         codeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
@@ -42,9 +42,9 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         return QList<WorkSheetDto>();
 
     const QVariantList id{top->id.toDouble()};
-    const auto statuses = CodeRows::rows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
-    const auto buttons = CodeRows::rows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
-    const auto parts = CodeRows::rows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
+    const auto statuses = CodeTableCache::rows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
+    const auto buttons = CodeTableCache::rows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
+    const auto parts = CodeTableCache::rows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
     QList<WorkSheetDto> sheets;
     for (const auto &sheet : parts.isEmpty() ? QList{*top} : parts) {
         auto &shown = sheets.emplaceBack();

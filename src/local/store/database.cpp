@@ -1,6 +1,6 @@
 #include "local/store/database.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "local/store/sql_values.h"
 #include "local/store/storage.h"
 
@@ -42,7 +42,7 @@ Database::Database(const QString &path)
     // What these files hold can be had again or set again; a damaged one must not keep anybody from working.
     if (file && isDamaged(file)) {
         close();
-        setAside(path);
+        quarantineFile(path);
         open();
     }
 }
@@ -73,7 +73,7 @@ static QString mainFile = QStringLiteral("Ostrel.db");
 
 Database &Database::getInstance() { return of(mainFile); }
 
-void Database::setMain(const QString &file) { mainFile = file; }
+void Database::setMainFile(const QString &file) { mainFile = file; }
 
 Database &Database::of(const QString &name)
 {
@@ -86,16 +86,16 @@ Database &Database::of(const QString &name)
 
 void Database::fail(const QString &error)
 {
-    if (!collected)
-        guarded([&] { throw std::runtime_error(error.toStdString()); });
-    else if (collected->isEmpty())
-        *collected = error;
+    if (!firstError)
+        runCatchingErrors([&] { throw std::runtime_error(error.toStdString()); });
+    else if (firstError->isEmpty())
+        *firstError = error;
 }
 
 QString Database::attempt(const std::function<void()> &work)
 {
     QString error;
-    const auto restore = qScopeGuard([this, outer = std::exchange(collected, &error)] { collected = outer; });
+    const auto restore = qScopeGuard([this, outer = std::exchange(firstError, &error)] { firstError = outer; });
     work();
     return error;
 }
@@ -111,23 +111,23 @@ QString Database::transaction(const std::function<void()> &work)
     });
     return attempt([&] {
         execute(inner ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        begun = collected->isEmpty();
+        begun = firstError->isEmpty();
         if (!begun)
             return;
         work();
         execute(inner ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        begun = !collected->isEmpty();
+        begun = !firstError->isEmpty();
     });
 }
 
 sqlite3_stmt *Database::prepare(const QString &sql)
 {
-    if (collected && !collected->isEmpty())
+    if (firstError && !firstError->isEmpty())
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (collected || !std::exchange(told, true)) // the user hears of it once
+        if (firstError || !std::exchange(isOpenErrorReported, true)) // the user hears of it once
             fail(openError);
         return nullptr;
     }
@@ -238,14 +238,14 @@ const Database::Table *Database::table(const RecordType &type)
         const bool isId = field.name == "id";
         if (isId) {
             table.id = &field;
-            table.givesIds = type.info("id") == "auto";
-            definitions.append(column + (table.givesIds ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
-                                                        : QLatin1String(" NUMERIC PRIMARY KEY")));
+            table.hasAutoId = type.classInfo("id") == "auto";
+            definitions.append(column + (table.hasAutoId ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
+                                                         : QLatin1String(" NUMERIC PRIMARY KEY")));
         } else {
-            definitions.append(column + u' ' + SqlValues::typeOf(field));
+            definitions.append(column + u' ' + SqlValues::columnType(field));
             updated.append(column + QLatin1String(" = ?"));
         }
-        if (!isId || !table.givesIds)
+        if (!isId || !table.hasAutoId)
             inserted.append(column);
     }
     if (!table.id) {
@@ -267,8 +267,8 @@ const Database::Table *Database::table(const RecordType &type)
                 if (!present.contains(QString::fromLatin1(type.fields[i].name)))
                     statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
                                       definitions[i]);
-        for (int i = 0; i < type.meta->classInfoCount(); ++i) {
-            const auto info = type.meta->classInfo(i);
+        for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
+            const auto info = type.metaObject->classInfo(i);
             const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
             if (QByteArrayView(info.name()).startsWith("index") && !present.contains(index))
                 statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
@@ -309,7 +309,7 @@ void Database::drop(const RecordType &type)
     tables.erase(&type);
 }
 
-int Database::insert(const RecordType &type, void *record, Existing existing)
+int Database::insert(const RecordType &type, void *record, OnConflict existing)
 {
     const auto *table = this->table(type);
     auto *statement =
@@ -319,10 +319,10 @@ int Database::insert(const RecordType &type, void *record, Existing existing)
         return 0;
     int place = 0;
     for (const auto &field : type.fields)
-        if (&field != table->id || !table->givesIds)
+        if (&field != table->id || !table->hasAutoId)
             SqlValues::bind(statement, ++place, field, record);
     const int changed = run(statement);
-    if (changed && table->givesIds)
+    if (changed && table->hasAutoId)
         table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
     return changed;
 }
@@ -346,7 +346,7 @@ int Database::saveOrUpdate(const RecordType &type, void *record)
     const auto *table = this->table(type);
     if (!table)
         return 0;
-    if (!table->givesIds) {
+    if (!table->hasAutoId) {
         fail(QStringLiteral("can't distinguish  save or update "));
         return 0;
     }

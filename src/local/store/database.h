@@ -25,13 +25,13 @@ public:
     // The hotel's codes and options, "Ostrel.db" until another file is named. This and of() serve the main thread; work
     // elsewhere opens its own.
     static Database &getInstance();
-    static void setMain(const QString &file);
+    static void setMainFile(const QString &file);
     // By path, or by name in the folder of databases.
     static Database &of(const QString &file);
     template <IsRecord T>
     static Database &of()
     {
-        const auto file = RecordType::of<T>().info("file");
+        const auto file = RecordType::of<T>().classInfo("file");
         return file.isEmpty() ? getInstance() : of(QString::fromLatin1(file));
     }
     const QString path;
@@ -104,8 +104,8 @@ public:
         return remove(RecordType::of<T>(), &record);
     }
 
-    enum Existing { Refuse, Replace };
-    int insert(const RecordType &type, void *record, Existing existing = Refuse);
+    enum OnConflict { Reject, Replace };
+    int insert(const RecordType &type, void *record, OnConflict existing = Reject);
     int update(const RecordType &type, const void *record);
     int saveOrUpdate(const RecordType &type, void *record);
     int remove(const RecordType &type, const void *record);
@@ -115,16 +115,16 @@ private:
     struct Table
     {
         const RecordField *id = nullptr;
-        bool givesIds = false;
+        bool hasAutoId = false;
         QString insert, update, remove;
     };
 
     sqlite3 *file = nullptr;
     QString openError;
-    bool told = false;
+    bool isOpenErrorReported = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
-    QString *collected = nullptr; // takes the first error while somebody waits for it
+    QString *firstError = nullptr; // takes the first error while somebody waits for it
 
     void open();
     void close();

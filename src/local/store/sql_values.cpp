@@ -161,7 +161,7 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     }
 }
 
-QString SqlValues::typeOf(const RecordField &field)
+QString SqlValues::columnType(const RecordField &field)
 {
     switch (field.kind) {
     case RecordField::Integer:

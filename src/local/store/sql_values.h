@@ -7,7 +7,7 @@ struct sqlite3_stmt;
 // How values stand in the columns of a table: dates as milliseconds, unset numbers and missing texts as null.
 namespace SqlValues {
 
-QString typeOf(const RecordField &field); // of its column
+QString columnType(const RecordField &field); // of its column
 void bind(sqlite3_stmt *statement, int place, const QVariant &value);
 void bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record);
 QVariant read(sqlite3_stmt *statement, int column);

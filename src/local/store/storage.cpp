@@ -7,18 +7,18 @@
 #include <fcntl.h>
 
 static QString chosenFolder;
-static std::function<void(const QString &, const QString &)> lossHandler;
+static std::function<void(const QString &, const QString &)> dataLossHandler;
 
 namespace {
 
 // All code tables of a large hotel fit in.
-constexpr qint64 roomNeeded = 64 << 20;
+constexpr qint64 requiredSpace = 64 << 20;
 
-bool takesFiles(const QString &folder)
+bool isFolderWritable(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
     QTemporaryFile probe(databases.filePath("room"));
-    if (!QDir().mkpath(databases.path()) || !probe.open() || posix_fallocate(probe.handle(), 0, roomNeeded) != 0)
+    if (!QDir().mkpath(databases.path()) || !probe.open() || posix_fallocate(probe.handle(), 0, requiredSpace) != 0)
         return false;
     const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
@@ -52,15 +52,15 @@ QString storageFolder()
 
 void setStorageFolder(const QString &folder) { chosenFolder = folder; }
 
-bool leaveUnwritableDisk()
+bool useMemoryIfDiskUnwritable()
 {
     const auto folder = storageFolder();
-    if (takesFiles(folder))
+    if (isFolderWritable(folder))
         return false;
     for (const auto &place : {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
         static std::unique_ptr<QTemporaryDir> memory; // goes with the program
         memory = std::make_unique<QTemporaryDir>(place + "/mivo-");
-        if (place.isEmpty() || !memory->isValid() || !takesFiles(memory->path()))
+        if (place.isEmpty() || !memory->isValid() || !isFolderWritable(memory->path()))
             continue;
         copyContents(folder, memory->path());
         setStorageFolder(memory->path());
@@ -69,7 +69,7 @@ bool leaveUnwritableDisk()
     return true;
 }
 
-void setAside(const QString &path)
+void quarantineFile(const QString &path)
 {
     QString kept = path + QLatin1String(".damaged");
     for (int i = 2; QFile::exists(kept); ++i)
@@ -77,19 +77,19 @@ void setAside(const QString &path)
     for (const auto *part : {"-wal", ""})
         QFile::rename(path + QLatin1String(part), kept + QLatin1String(part));
     QFile::remove(path + QLatin1String("-shm"));
-    tellLoss(path, kept);
+    reportDataLoss(path, kept);
 }
 
-void setLossHandler(std::function<void(const QString &path, const QString &kept)> handler)
+void setDataLossHandler(std::function<void(const QString &path, const QString &kept)> handler)
 {
-    lossHandler = std::move(handler);
+    dataLossHandler = std::move(handler);
 }
 
-void tellLoss(const QString &path, const QString &kept)
+void reportDataLoss(const QString &path, const QString &kept)
 {
     qWarning().noquote() << "damaged:" << path << "kept as:" << kept;
-    if (lossHandler)
-        lossHandler(path, kept);
+    if (dataLossHandler)
+        dataLossHandler(path, kept);
 }
 
 QString FilePathUtil::getDBUrl(const QString &file)

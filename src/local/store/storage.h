@@ -10,13 +10,13 @@ void setStorageFolder(const QString &folder);
 
 // Where the disk is full or can't be written, the program works on a copy in memory, so that nobody is kept from their
 // work. Answers whether it had to; what is stored then lasts until the program ends.
-bool leaveUnwritableDisk();
+bool useMemoryIfDiskUnwritable();
 
 // Keeps a damaged file beside its place, where a new one can be made.
-void setAside(const QString &path);
+void quarantineFile(const QString &path);
 // Hears, on any thread, the path of each file of which something was lost, and where the damaged one is.
-void setLossHandler(std::function<void(const QString &path, const QString &kept)> handler);
-void tellLoss(const QString &path, const QString &kept);
+void setDataLossHandler(std::function<void(const QString &path, const QString &kept)> handler);
+void reportDataLoss(const QString &path, const QString &kept);
 
 namespace FilePathUtil {
 inline constexpr auto DB_DIRECTORY = "db";

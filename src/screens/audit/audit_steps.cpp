@@ -28,7 +28,7 @@ struct StepWindow
     const char *picked;
 };
 
-QString namesOf(const Rows &rows, const char *fields)
+QString summarizeRows(const Rows &rows, const char *fields)
 {
     QStringList names;
     for (const auto &row : rows) {
@@ -41,13 +41,14 @@ QString namesOf(const Rows &rows, const char *fields)
                             : names.join(", ");
 }
 
-ActionText<Rows> question(const char *text, const char *fields)
+ActionText<Rows> confirmationText(const char *text, const char *fields)
 {
-    return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, fields)); };
+    return
+        [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), summarizeRows(rows, fields)); };
 }
 
 // Enter alone gives up nobody whose room is still held.
-void askNoShows(const Rows &rows, const Done &goOn)
+void confirmNoShows(const Rows &rows, const CompletionHandler &goOn)
 {
     Money deposits(0);
     Rows held;
@@ -56,25 +57,28 @@ void askNoShows(const Rows &rows, const Done &goOn)
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             held << row;
     }
-    QStringList asked{question("night_audit_no_show", "rsvNo username")(rows)};
+    QStringList asked{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
     if (!held.isEmpty())
-        asked << question("night_audit_no_show_held", "rsvNo username")(held);
+        asked << confirmationText("night_audit_no_show_held", "rsvNo username")(held);
     if (deposits != Money(0))
         asked << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
     const auto text = asked.join(u'\n');
-    held.isEmpty() ? TheAlert::ask(text, goOn) : TheAlert::offer(text, goOn);
+    held.isEmpty() ? TheAlert::confirm(text, goOn) : TheAlert::confirmDefaultNo(text, goOn);
 }
 
 template <class Service>
-ListView::Table guests(const Service &find, const QList<GridColumn> &columns)
+ListView::Table guestTable(const Service &find, const QList<GridColumn> &columns)
 {
-    return {.source = [find](const ListQuery &, const ListAnswer &answer) { find({}, answer); },
+    return {.source = [find](const ListQuery &, const ListCallback &answer) { find({}, answer); },
             .columns = columns,
-            .opensLoaded = true,
-            .severalSelected = true};
+            .loadsWhenOpened = true,
+            .allowsMultiSelection = true};
 }
 
-GridColumn moment(const char *field, const char *title) { return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"}; }
+GridColumn dateTimeColumn(const char *field, const char *title)
+{
+    return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"};
+}
 
 const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVariant &row) {
                              return QVariant::fromValue(FrontDesk::balance(row));
@@ -82,27 +86,27 @@ const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVari
 
 const QList<GridColumn> inHouse{{"rmno", "rmno_gridColumn_vy_now_arrive", 60},
                                 {"username", "guest_name", 130},
-                                moment("arr", "arriving"),
-                                moment("dep", "leaving"),
+                                dateTimeColumn("arr", "arriving"),
+                                dateTimeColumn("dep", "leaving"),
                                 {"realRate", "price", 80},
                                 balance};
 
-Action<Rows> open()
+Action<Rows> openStayAction()
 {
     return {.caption = "front_query_open",
             .icon = "edit",
-            .works = [](const Rows &rows) { return rows.size() == 1; },
-            .call = [](const Rows &rows, const Done &) { openStay(value(rows[0], "id").toDouble()); }};
+            .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
+            .call = [](const Rows &rows, const CompletionHandler &) { openStay(value(rows[0], "id").toDouble()); }};
 }
 
-bool any(const Rows &rows) { return !rows.isEmpty(); }
+bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
-void closeShifts(const Rows &rows, const Done &done)
+void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
     AccountCashierLogFacadeService::updateCloseCahsier(
         {}, value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(),
         value(rows[0], "cashier").toString(), DateUtils::bizDate,
-        {UserManager::whileLoggedIn(),
+        {UserManager::sessionContext(),
          [rows = rows.mid(1), done] { rows.isEmpty() ? done() : closeShifts(rows, done); }},
         done);
 }
@@ -111,32 +115,34 @@ QList<StepWindow> stepWindows()
 {
     return {
         {"arrivals",
-         guests(findNightAuditMasterNoArrAudit, {{"rsvNo", "res_no_vy_now_arrive", 80},
-                                                 {"username", "guest_name", 130},
-                                                 {.field = "rmtype",
-                                                  .title = "room_type",
-                                                  .width = 100,
-                                                  .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
-                                                 {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
-                                                 moment("arr", "arriving"),
-                                                 moment("keepTime", "remain_datetime"),
-                                                 {"mobile", "phone_no", 110},
-                                                 balance}),
-         {open(),
+         guestTable(findNightAuditMasterNoArrAudit,
+                    {{"rsvNo", "res_no_vy_now_arrive", 80},
+                     {"username", "guest_name", 130},
+                     {.field = "rmtype",
+                      .title = "room_type",
+                      .width = 100,
+                      .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
+                     {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
+                     dateTimeColumn("arr", "arriving"),
+                     dateTimeColumn("keepTime", "remain_datetime"),
+                     {"mobile", "phone_no", 110},
+                     balance}),
+         {openStayAction(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
-           .works = [](const Rows &rows) { return any(rows) && !BusinessDay::isEarly(DateUtils::bizDate); },
-           .first = askNoShows,
+           .isEnabled =
+               [](const Rows &rows) { return hasSelection(rows) && !BusinessDay::isBeforeNoon(DateUtils::bizDate); },
+           .prepare = confirmNoShows,
            .call =
-               [](const Rows &rows, const Done &done) {
+               [](const Rows &rows, const CompletionHandler &done) {
                    QVariantList ids;
                    for (const auto &row : rows)
                        ids << value(row, "id");
                    noshowAndSettleNoArrCredit({}, ids, done);
                }}},
          "front_query_open"},
-        {"departures", guests(findMasterNoLeave, inHouse), {open()}, "front_query_open"},
-        {"prices", guests(findMasterInfoMissing, inHouse), {open()}, "front_query_open"},
+        {"departures", guestTable(findMasterNoLeave, inHouse), {openStayAction()}, "front_query_open"},
+        {"prices", guestTable(findMasterInfoMissing, inHouse), {openStayAction()}, "front_query_open"},
         {"shifts",
          {.source = "list_open_cashier_f",
           .columns = {{"userCode", "code", 80},
@@ -145,17 +151,17 @@ QList<StepWindow> stepWindows()
                       amountColumn("card", "credit_card", 90),
                       amountColumn("other", "other_lable", 90)},
           .identity = "userCode",
-          .opensLoaded = true,
-          .severalSelected = true},
+          .loadsWhenOpened = true,
+          .allowsMultiSelection = true},
          {{.caption = "books_close",
            .icon = "lock",
-           .works = any,
-           .question = question("night_audit_close_books", "userCode"),
+           .isEnabled = hasSelection,
+           .question = confirmationText("night_audit_close_books", "userCode"),
            .call = closeShifts}},
          "books_close"},
         {"adjustments",
          {.source =
-              [](const ListQuery &, const ListAnswer &answer) {
+              [](const ListQuery &, const ListCallback &answer) {
                   RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "F", answer);
               },
           .columns = {{"name", "rates_name", 130},
@@ -163,19 +169,21 @@ QList<StepWindow> stepWindows()
                       {"rmtypes", "rates_room_types", 110},
                       {"beginDate", "begin_date", 90, GridColumn::Text, dayFormat},
                       {"endDate", "end_date", 90, GridColumn::Text, dayFormat}},
-          .opensLoaded = true},
+          .loadsWhenOpened = true},
          {{.caption = "house_price_adjust_audit",
            .icon = "rate",
-           .works = any,
-           .call = [](const Rows &,
-                      const Done &) { openScreen(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit")); }}},
+           .isEnabled = hasSelection,
+           .call =
+               [](const Rows &, const CompletionHandler &) {
+                   openScreen(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
+               }}},
          "house_price_adjust_audit"},
     };
 }
 
 } // namespace
 
-QWidget *makeAuditStep(const QString &winName, const Reply<> &changed)
+QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
 {
     for (const auto &window : stepWindows()) {
         if (winName != QLatin1String(window.winName))

@@ -27,22 +27,22 @@ QVariant classOf(const QVariant &row)
     const auto code = value(row, "bsClass");
     for (const auto &known : Language::list("bursar_class_arr"))
         if (value(known, "code") == code)
-            return localValue(known, "descript|descriptEn");
+            return localizedValue(known, "descript|descriptEn");
     return code;
 }
 
-SuggestDataInput *classes()
+SuggestDataInput *classInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [] { return SuggestDatas(Language::list("bursar_class_arr")); });
 }
 
-SuggestDataInput *items()
+SuggestDataInput *itemInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestAnswer &answer) {
+    return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestCallback &answer) {
         Vouchers::findItems({answer, [typed, answer](QVariantList rows) {
                                  rows.removeIf([&](const QVariant &row) {
                                      return !value(row, "code").toString().startsWith(typed) &&
-                                            !localValue(row, "descript|descriptEn").toString().contains(typed);
+                                            !localizedValue(row, "descript|descriptEn").toString().contains(typed);
                                  });
                                  answer(rows);
                              }});
@@ -54,20 +54,20 @@ const QList<GridColumn> codeColumns{{"code", "code", 70},
                                     {.field = "bsClass", .title = "bursar_class", .width = 90, .text = classOf},
                                     {"bsNo", "bursar_number", 60}};
 
-QList<FormField> named()
+QList<FormField> nameFields()
 {
     return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
-QList<FormField> inOrder()
+QList<FormField> orderFields()
 {
     return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
 template <class T>
-T ofHotel(T record)
+T withHotelIds(T record)
 {
     const HotelIds hotel;
     record.hotelGroupId = hotel.group;
@@ -80,40 +80,42 @@ T freshRecord()
 {
     T record;
     record.isHalt = "F";
-    return ofHotel(record);
+    return withHotelIds(record);
 }
 
 // Adds, changes and deletes the records of a list, each in a dialog of its own.
 template <class T>
 QList<Action<QVariant>>
-editing(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &fresh,
-        const std::function<void(const T &one, const ListAnswer &all)> &list, const Remote<void(T)> &add,
-        const Remote<void(T)> &change, const Remote<void(QString)> &remove)
+editActions(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &fresh,
+            const std::function<void(const T &one, const ListCallback &all)> &list, const Remote<void(T)> &add,
+            const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
-    const Stored<T> stored{
-        .find = foundIn<T>(list), .add = add, .change = [change](const T &now, const typename Stored<T>::Saved &saved) {
-            change(ofHotel(now), saved); // lists don't tell it
-        }};
-    const auto edit = [=](const T &record, const Done &done) {
+    const RecordStore<T> stored{.find = findInList<T>(list),
+                                .add = add,
+                                .change = [change](const T &now, const typename RecordStore<T>::SaveCallback &saved) {
+                                    change(withHotelIds(now), saved); // lists don't tell it
+                                }};
+    const auto edit = [=](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(title, record, fields(), stored);
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
     return {{.caption = "add_label",
              .icon = "add",
-             .right = "int!fin!def",
-             .call = [=](const QVariant &, const Done &done) { edit(fresh(), done); }},
+             .permission = "int!fin!def",
+             .call = [=](const QVariant &, const CompletionHandler &done) { edit(fresh(), done); }},
             {.caption = "modify_label",
              .icon = "edit",
-             .works = &QVariant::isValid,
-             .right = "int!fin!def",
-             .call = [=](const QVariant &row, const Done &done) { edit(ofHotel(toRecord<T>(row)), done); }},
+             .isEnabled = &QVariant::isValid,
+             .permission = "int!fin!def",
+             .call = [=](const QVariant &row,
+                         const CompletionHandler &done) { edit(withHotelIds(toRecord<T>(row)), done); }},
             {.caption = "delete_label",
              .icon = "delete",
-             .works = &QVariant::isValid,
-             .right = "int!fin!def",
+             .isEnabled = &QVariant::isValid,
+             .permission = "int!fin!def",
              .question = "delete_sure",
-             .call = [=](const QVariant &row, const Done &done) {
+             .call = [=](const QVariant &row, const CompletionHandler &done) {
                  remove(Num(value(row, "id").toDouble()).toString(), done);
              }}};
 }
@@ -123,41 +125,42 @@ struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
         : codes(new ListView(
-              {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(true, answer); },
+              {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findCodes(true, answer); },
                .columns = codeColumns,
                .identity = "code",
-               .opensLoaded = true}))
+               .loadsWhenOpened = true}))
     {
         setRefreshEnable(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
-        entries = new ListView({.source =
-                                    [this](const ListQuery &query, const ListAnswer &answer) {
-                                        const auto voucher = codes->grid->selectedItem();
-                                        if (!voucher.isValid())
-                                            return answer(QVariantList());
-                                        Vouchers::findEntries(voucher, query.fields["from"].toDateTime(),
-                                                              query.fields["to"].toDateTime(), answer);
-                                    },
-                                .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, dayFormat},
-                                            {"remark", "remark", 120},
-                                            {"kind", "bursar_kind", 55},
-                                            {"item", "code", 70},
-                                            {"descript|descriptEn", "descript", 110},
-                                            amountColumn("charge", "bursar_debit", 85),
-                                            amountColumn("pay", "bursar_credit", 85)},
-                                .search = {{.caption = "biz_date",
-                                            .field = new DateField,
-                                            .condition = "from",
-                                            .begin = yesterday,
-                                            .atOnce = true},
-                                           {.caption = "to",
-                                            .field = new DateField,
-                                            .condition = "to",
-                                            .rules = FieldRules{.from = {"from"}, .beside = true},
-                                            .begin = yesterday,
-                                            .atOnce = true}},
-                                .counted = "bursar_counted",
-                                .figures = {sumOf("bursar_debit", sideOf("J")), sumOf("bursar_credit", sideOf("D"))}});
+        entries = new ListView(
+            {.source =
+                 [this](const ListQuery &query, const ListCallback &answer) {
+                     const auto voucher = codes->grid->selectedItem();
+                     if (!voucher.isValid())
+                         return answer(QVariantList());
+                     Vouchers::findEntries(voucher, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(),
+                                           answer);
+                 },
+             .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, dayFormat},
+                         {"remark", "remark", 120},
+                         {"kind", "bursar_kind", 55},
+                         {"item", "code", 70},
+                         {"descript|descriptEn", "descript", 110},
+                         amountColumn("charge", "bursar_debit", 85),
+                         amountColumn("pay", "bursar_credit", 85)},
+             .search = {{.caption = "biz_date",
+                         .field = new DateField,
+                         .condition = "from",
+                         .initialValue = yesterday,
+                         .searchesOnEdit = true},
+                        {.caption = "to",
+                         .field = new DateField,
+                         .condition = "to",
+                         .rules = FieldRules{.rangeBegin = {"from"}, .sharesCaption = true},
+                         .initialValue = yesterday,
+                         .searchesOnEdit = true}},
+             .countText = "bursar_counted",
+             .summaries = {sumOf("bursar_debit", amountOnSide("J")), sumOf("bursar_credit", amountOnSide("D"))}});
         connect(codes->grid, &Grid::rowsSelected, this, [this] {
             entries->clear(); // nothing of one voucher stands beside another
             entries->search();
@@ -169,9 +172,9 @@ struct EditBurSarOut : HistroyClient
         auto *actions =
             new ListActions<>(entries, {{.caption = "export",
                                          .icon = "export",
-                                         .works = [this](const QVariant &) { return !entries->rows().isEmpty(); },
-                                         .right = "int!fin!out",
-                                         .call = [this](const QVariant &, const Done &) { sure(); }},
+                                         .isEnabled = [this](const QVariant &) { return !entries->rows().isEmpty(); },
+                                         .permission = "int!fin!out",
+                                         .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
                                         quitAction()});
         connect(entries, &ListView::filled, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {codes, 2}, {entries, 3}}, 1}, new ActionBar(actions)}.attachTo(this);
@@ -179,7 +182,7 @@ struct EditBurSarOut : HistroyClient
     void refresh() override { codes->reload(); }
 
 private:
-    static std::function<Money(const QVariant &)> sideOf(const char *side)
+    static std::function<Money(const QVariant &)> amountOnSide(const char *side)
     {
         return [side](const QVariant &row) {
             return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
@@ -190,7 +193,7 @@ private:
         const auto rows = entries->rows();
         const auto name =
             value(rows[0], "code").toString() + ' ' + DateUtils::format(value(rows[0], "bizDate"), dayFormat) + ".txt";
-        FileUtil::saveFile(this, name, Vouchers::asText(rows).toUtf8());
+        FileUtil::saveFile(this, name, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
     ListView *const codes;
@@ -204,18 +207,18 @@ struct ListBursarItemWnd : AbstractWnd
         : AbstractWnd("bursar_items")
     {
         auto *list = new ListView(
-            {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findItems(answer); },
+            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findItems(answer); },
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
-             .names = "code descript|descriptEn",
-             .opensLoaded = true});
+             .nameFields = "code descript|descriptEn",
+             .loadsWhenOpened = true});
         const auto fields = [] {
-            return named() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + inOrder();
+            return nameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + orderFields();
         };
         auto *actions =
             new ListActions<>(list,
-                              editing<BursarItem>(
+                              editActions<BursarItem>(
                                   "bursar_item", fields, freshRecord<BursarItem>,
-                                  [](const BursarItem &, const ListAnswer &all) { Vouchers::findItems(all); },
+                                  [](const BursarItem &, const ListCallback &all) { Vouchers::findItems(all); },
                                   saveBursarItem, updateBursarItem, deleteBursarItem),
                               "modify_label");
         list->setMinimumSize(Theme::size(460), Theme::size(300));
@@ -231,35 +234,38 @@ struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
         : codes(new ListView(
-              {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(false, answer); },
-               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::Tick}},
-               .names = "code descript|descriptEn",
-               .opensLoaded = true}))
-        , lines(new ListView(
-              {.source = [](const ListQuery &query,
-                            const ListAnswer &answer) { Vouchers::findLines(query.fields["code"].toString(), answer); },
-               .columns = {{"remark", "remark", 110},
-                           {"bsItem", "code", 70},
-                           {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
-                           {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
-                           {"dataClesses", "bursar_classes", 88},
-                           {"isHalt", "cm_halt_label", 72, GridColumn::Tick}},
-               .names = "bsItem remark"}))
+              {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findCodes(false, answer); },
+               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
+               .nameFields = "code descript|descriptEn",
+               .loadsWhenOpened = true}))
+        , lines(new ListView({.source =
+                                  [](const ListQuery &query, const ListCallback &answer) {
+                                      Vouchers::findLines(query.fields["code"].toString(), answer);
+                                  },
+                              .columns = {{"remark", "remark", 110},
+                                          {"bsItem", "code", 70},
+                                          {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
+                                          {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
+                                          {"dataClesses", "bursar_classes", 88},
+                                          {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
+                              .nameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
         lines->showDetailsOf(codes, "code", "code");
         const auto voucher = [] {
-            return named() +
-                   QList<FormField>{{"bsClass", "bursar_class", classes()}, {"bsNo", "bursar_number", new QLineEdit}} +
-                   inOrder();
+            return nameFields() +
+                   QList<FormField>{{"bsClass", "bursar_class", classInput()},
+                                    {"bsNo", "bursar_number", new QLineEdit}} +
+                   orderFields();
         };
         const auto line = [] {
-            return QList<FormField>{{"remark", "remark", new QLineEdit},
-                                    {"bsItem", "bursar_item", items(), FieldRules{.check = required("bursar_no_item")}},
-                                    {"dc", "bursar_side", new ChoiceBox(sides)},
-                                    {"dataSrc", "bursar_source", new ChoiceBox(sources)},
-                                    {"dataClesses", "bursar_classes", new QLineEdit}} +
-                   inOrder();
+            return QList<FormField>{
+                       {"remark", "remark", new QLineEdit},
+                       {"bsItem", "bursar_item", itemInput(), FieldRules{.check = required("bursar_no_item")}},
+                       {"dc", "bursar_side", new ChoiceBox(sides)},
+                       {"dataSrc", "bursar_source", new ChoiceBox(sources)},
+                       {"dataClesses", "bursar_classes", new QLineEdit}} +
+                   orderFields();
         };
         const auto freshLine = [this] {
             auto record = freshRecord<BursarDef>();
@@ -268,19 +274,19 @@ struct EditBurSarDefine : HistroyClient
             record.dataSrc = "charge";
             return record;
         };
-        auto codeActions = editing<BursarCode>(
+        auto codeActions = editActions<BursarCode>(
             "bursar_voucher", voucher, freshRecord<BursarCode>,
-            [](const BursarCode &, const ListAnswer &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
+            [](const BursarCode &, const ListCallback &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
             updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
-            .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const Done &) {
+            .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const CompletionHandler &) {
                 (new ListBursarItemWnd)->open();
             }};
-        auto lineActions = editing<BursarDef>(
+        auto lineActions = editActions<BursarDef>(
             "bursar_line", line, freshLine,
-            [](const BursarDef &one, const ListAnswer &all) { Vouchers::findLines(one.bsCode, all); }, saveBursarDef,
+            [](const BursarDef &one, const ListCallback &all) { Vouchers::findLines(one.bsCode, all); }, saveBursarDef,
             updateBursarDef, deleteBursarDef);
-        lineActions[0].refusal = [this](const QVariant &) {
+        lineActions[0].refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(codes->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
         Column{noMargin,

@@ -1,7 +1,7 @@
 #include "screens/audit/deal_record_client.h"
 
 #include "app/open_stay.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -27,15 +27,15 @@ const ChoiceBox::Choices states{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F"
 const ChoiceBox::Choices kinds{
     {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
 
-ChoiceBox::Choices withAll(ChoiceBox::Choices choices)
+ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
 {
     choices.prepend({"", "all"});
     return choices;
 }
 
 // Anything else waits like the first one.
-GridColumn chosen(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
-                  const char *others)
+GridColumn choiceColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
+                        const char *others)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 for (const auto &[code, text] : choices)
@@ -54,7 +54,7 @@ struct PosDishDetailWnd : AbstractWnd
         : AbstractWnd("deal_record_bill")
     {
         auto *bill = new ListView({.source =
-                                       [record](const ListQuery &, const ListAnswer &show) {
+                                       [record](const ListQuery &, const ListCallback &show) {
                                            ListQuery asked;
                                            addCondition(asked, "pm.menu_no = ?", value(record, "reserveOne"));
                                            ListSource("posQueryList")(asked, show);
@@ -63,7 +63,7 @@ struct PosDishDetailWnd : AbstractWnd
                                                {"pos_descript|pos_descript_en", "sale_project", 120},
                                                {"biz_date", "biz_date", 90, GridColumn::Text, dayFormat},
                                                amountColumn("fee", "amount", 80)},
-                                   .opensLoaded = true});
+                                   .loadsWhenOpened = true});
         bill->addDetails(new ListView({.source = "posDishQueryList",
                                        .columns = {{"descript|descript_en", "goods", 130},
                                                    {"num", "count_gridColumn_vy_now_pay_acc", 50},
@@ -77,7 +77,7 @@ struct PosDishDetailWnd : AbstractWnd
 
 void openRecord(const QVariant &record)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
     const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
     if (kind == u"FO") {
@@ -100,7 +100,7 @@ void openRecord(const QVariant &record)
                         if (!card || card->cardBase.innerCardNo.isEmpty())
                             return void(TheAlert::show(Language::text("deal_record_no_card")));
                         if (!Views::hasClient(StaticConst::CLIENT_CARDACCOUNT))
-                            return sayMissing("card_accnt");
+                            return showMissingFeature("card_accnt");
                         Views::openClient(StaticConst::CLIENT_CARDACCOUNT,
                                           QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
                                                       {"card_no", card->cardBase.cardNo}});
@@ -110,14 +110,15 @@ void openRecord(const QVariant &record)
     }
 }
 
-bool areAll(const Rows &rows, const char *state)
+bool haveState(const Rows &rows, const char *state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
 }
 
 // With the state that it gets, and why.
-void update(const Rows &rows, const QString &state, const QString &kind, const QString &remark, const Done &done)
+void sendAuditState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
+                    const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &row : rows)
@@ -130,11 +131,11 @@ void update(const Rows &rows, const QString &state, const QString &kind, const Q
 // That of an outlet is its bill.
 QString accountOf(const QVariant &row)
 {
-    return plainText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
+    return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
 // What the dialog says of one record; of several only how many they are.
-QList<FormField> about(const Rows &rows)
+QList<FormField> summaryFields(const Rows &rows)
 {
     const auto label = [](const char *caption, const QString &text) {
         auto *label = new QLabel(text);
@@ -155,43 +156,43 @@ QList<FormField> about(const Rows &rows)
     return fields;
 }
 
-void decide(const Rows &rows, const Done &done)
+void openAuditDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
-                    about(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
-                                                   {"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const Done &decided) {
-                        update(rows, typed["state"].toString(), "1", typed["remark"].toString(), decided);
+                    summaryFields(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
+                                                           {"remark", "remark", new TextAreaCanEnter}},
+                    [rows](const QVariantMap &typed, const CompletionHandler &decided) {
+                        sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), decided);
                     }))
         ->open(done);
 }
 
-void handInAgain(const Rows &rows, const Done &done)
+void resubmit(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
-                    about(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const Done &asked) {
-                        update(rows, "R", "2", typed["remark"].toString(), asked);
+                    summaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
+                    [rows](const QVariantMap &typed, const CompletionHandler &asked) {
+                        sendAuditState(rows, "R", "2", typed["remark"].toString(), asked);
                     }))
         ->open(done);
 }
 
-ListView::Table records()
+ListView::Table recordTable()
 {
     auto *from = new DateField, *to = new DateField;
     // What waits is often from the days before.
     const auto lastWeek = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source =
-                [](const ListQuery &query, const ListAnswer &answer) {
+                [](const ListQuery &query, const ListCallback &answer) {
                     const auto text = [&](const char *field) { return query.fields[field].toString(); };
                     AuditFacadeService::listAccountDealRecord(
                         {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), text("state"),
                         text("by"), text("auditUser"), text("accntType"), text("type"), answer);
                 },
-            .columns = {chosen("state", "status", 80, states, "ar_weishenhe"),
+            .columns = {choiceColumn("state", "status", 80, states, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        chosen("accntType", "deal_record_kind", 80, kinds, nullptr),
+                        choiceColumn("accntType", "deal_record_kind", 80, kinds, nullptr),
                         {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = accountOf},
                         {"name", "name", 120},
                         {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
@@ -202,48 +203,48 @@ ListView::Table records()
                         {"auditUser", "audit_user", 80},
                         {"auditRemark", "remark", 110}},
             .search = {{"biz_date", from, "from", {}, lastWeek},
-                       {"to", to, "to", FieldRules{.from = {"from"}, .beside = true}, today},
-                       {"status", new ChoiceBox(withAll(states)), "state"},
+                       {"to", to, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
+                       {"status", new ChoiceBox(withAllOption(states)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                       {"deal_record_kind", new ChoiceBox(withAll(kinds)), "accntType"},
+                       {"deal_record_kind", new ChoiceBox(withAllOption(kinds)), "accntType"},
                        {"deal_record_by", user(), "by"},
                        {"audit_user", user(), "auditUser"}},
-            .severalSelected = true};
+            .allowsMultiSelection = true};
 }
 
 } // namespace
 
 AccountDealRecordClient::AccountDealRecordClient()
-    : dg(new ListView(records()))
+    : dg(new ListView(recordTable()))
 {
     setRefreshEnable(true);
-    actions =
-        new ListActions<Rows>(dg,
-                              {{.caption = "shenhe_lable",
-                                .icon = "ok",
-                                .shows = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
-                                .refusal =
-                                    [](const Rows &rows) {
-                                        return QString::fromLatin1(rows.isEmpty()       ? "deal_record_choose"
-                                                                   : !areAll(rows, "R") ? "deal_record_decided"
-                                                                                        : "");
-                                    },
-                                .call = decide},
-                               {.caption = "deal_record_again",
-                                .icon = "refresh",
-                                .refusal =
-                                    [](const Rows &rows) {
-                                        return QString::fromLatin1(rows.size() > 1      ? "deal_record_one"
-                                                                   : !areAll(rows, "F") ? "deal_record_choose_refused"
-                                                                                        : "");
-                                    },
-                                .call = handInAgain},
-                               {.caption = "account_handle",
-                                .icon = "bill",
-                                .works = [](const Rows &rows) { return rows.size() == 1; },
-                                .call = [](const Rows &rows, const Done &) { openRecord(rows[0]); }},
-                               quitAction<Rows>()},
-                              "account_handle");
+    actions = new ListActions<Rows>(dg,
+                                    {{.caption = "shenhe_lable",
+                                      .icon = "ok",
+                                      .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
+                                      .refusalReason =
+                                          [](const Rows &rows) {
+                                              return QString::fromLatin1(rows.isEmpty()          ? "deal_record_choose"
+                                                                         : !haveState(rows, "R") ? "deal_record_decided"
+                                                                                                 : "");
+                                          },
+                                      .call = openAuditDialog},
+                                     {.caption = "deal_record_again",
+                                      .icon = "refresh",
+                                      .refusalReason =
+                                          [](const Rows &rows) {
+                                              return QString::fromLatin1(rows.size() > 1 ? "deal_record_one"
+                                                                         : !haveState(rows, "F")
+                                                                             ? "deal_record_choose_refused"
+                                                                             : "");
+                                          },
+                                      .call = resubmit},
+                                     {.caption = "account_handle",
+                                      .icon = "bill",
+                                      .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
+                                      .call = [](const Rows &rows, const CompletionHandler &) { openRecord(rows[0]); }},
+                                     quitAction<Rows>()},
+                                    "account_handle");
     Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
 }
 

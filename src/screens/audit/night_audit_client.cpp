@@ -3,7 +3,7 @@
 #include "app/records/action_views.h"
 #include "app/records/list_actions.h"
 #include "app/window/notice_bar.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
@@ -21,9 +21,9 @@
 
 namespace {
 
-QString nameOf(const AuditStep &step) { return LanguageUtil::localName(step.descript, step.descriptEn); }
+QString nameOf(const AuditStep &step) { return LanguageUtil::localizedName(step.descript, step.descriptEn); }
 
-QIcon markOf(const QVariant &row)
+QIcon stateIcon(const QVariant &row)
 {
     const auto step = toRecord<AuditStep>(row);
     return step.countNum == 0        ? icon("done", Theme::Green)
@@ -31,28 +31,32 @@ QIcon markOf(const QVariant &row)
                                      : icon("info", Theme::TextMuted);
 }
 
-GridColumn picture(std::function<QIcon(const QVariant &row)> icon)
+GridColumn iconColumn(std::function<QIcon(const QVariant &row)> icon)
 {
     return {.width = 30, .text = [](const QVariant &) { return QString(); }, .icon = std::move(icon)};
 }
 
-QIcon isDone(const QVariant &row)
+QIcon doneIcon(const QVariant &row)
 {
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
 
-QString filled(const char *text, const QString &with) { return LanguageUtil::getMessage(Language::text(text), with); }
+QString formatText(const char *text, const QString &with)
+{
+    return LanguageUtil::getMessage(Language::text(text), with);
+}
 
 } // namespace
 
 SubNightAuditStep::SubNightAuditStep()
     : bizDate(new QLabel)
-    , dg(new Grid(
-          {picture(markOf), {"descript|descriptEn", "night_audit_step", 190}, {"countNum", "night_audit_left", 60}}))
-    , note(new QLabel)
+    , dg(new Grid({iconColumn(stateIcon),
+                   {"descript|descriptEn", "night_audit_step", 190},
+                   {"countNum", "night_audit_left", 60}}))
+    , noteLabel(new QLabel)
 {
     setLook(bizDate, "title");
-    note->setWordWrap(true);
+    noteLabel->setWordWrap(true);
     struct Night
     {
         bool begun, busy;
@@ -62,61 +66,61 @@ SubNightAuditStep::SubNightAuditStep()
         this,
         {{.caption = "night_audit_close",
           .icon = "audit",
-          .shows = [](const Night &night) { return !night.begun; },
-          .works = [this](const Night &) { return result.flag == AuditResultDto::OWNER; },
-          .right = "act!audit",
-          .first = [this](const Night &night, const Done &goOn) { ask(night.day, goOn); },
-          .call = [](const Night &night, const Done &) { close()->run(night.day); }},
+          .isShown = [](const Night &night) { return !night.begun; },
+          .isEnabled = [this](const Night &) { return auditState.flag == AuditResultDto::OWNER; },
+          .permission = "act!audit",
+          .prepare = [this](const Night &night, const CompletionHandler &goOn) { recheckAndConfirm(night.day, goOn); },
+          .call = [](const Night &night, const CompletionHandler &) { dayClose()->run(night.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
-          .shows = [](const Night &night) { return night.begun; },
-          .works = [this](const Night &night) { return !night.busy && result.flag == AuditResultDto::OWNER; },
-          .right = "act!audit",
-          .call = [](const Night &night, const Done &) { close()->run(night.day); }},
+          .isShown = [](const Night &night) { return night.begun; },
+          .isEnabled = [this](const Night &night) { return !night.busy && auditState.flag == AuditResultDto::OWNER; },
+          .permission = "act!audit",
+          .call = [](const Night &night, const CompletionHandler &) { dayClose()->run(night.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
-          .shows = [](const Night &night) { return !night.begun; },
-          .right = "act!retotal",
-          .call = [](const Night &, const Done &) { windows.rebuildReports(true); }},
+          .isShown = [](const Night &night) { return !night.begun; },
+          .permission = "act!retotal",
+          .call = [](const Night &, const CompletionHandler &) { windowHooks.rebuildReports(true); }},
          quitAction<Night>()},
         [this] {
-            return Night{hasBegun(), close()->isUnderway(), DateUtils::bizDate};
+            return Night{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
     // What held it back may have been settled at another desk.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
-        if (heldText(step.row()).isEmpty())
+        if (blockedReason(step.row()).isEmpty())
             return;
         initSelectIndex = step.row();
         initialise();
     });
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
-    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, note, new ActionBar(actions, 2)}.attachTo(
-        this);
+    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, noteLabel, new ActionBar(actions, 2)}
+        .attachTo(this);
 }
 
-void SubNightAuditStep::initialise(const Reply<> &next)
+void SubNightAuditStep::initialise(const Callback<> &next)
 {
-    const auto failed = tellFault(whileOpen());
+    const auto failed = showFault(openContext());
     const auto then = latest([this, failed, next](const AuditResultDto &now) {
-        FAuditFacadeService::findAuditReportStatus({whileOpen(),
+        FAuditFacadeService::findAuditReportStatus({openContext(),
                                                     [this, now, next](const QString &status) {
-                                                        begun = status == u"1";
-                                                        show(now);
+                                                        isClosingStarted = status == u"1";
+                                                        showSteps(now);
                                                         next();
                                                     }},
                                                    failed);
     });
-    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {whileOpen(), then}, failed);
+    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {openContext(), then}, failed);
 }
 
-void SubNightAuditStep::show(const AuditResultDto &now)
+void SubNightAuditStep::showSteps(const AuditResultDto &now)
 {
-    result = now;
+    auditState = now;
     // Once it has begun, the reason stands beside its processes.
-    const auto text = now.message.isEmpty() && !hasBegun() ? close()->reason() : now.message;
-    note->setText(text);
-    note->setHidden(text.isEmpty());
+    const auto text = now.message.isEmpty() && !hasClosingStarted() ? dayClose()->reason() : now.message;
+    noteLabel->setText(text);
+    noteLabel->setHidden(text.isEmpty());
     const int selected = std::exchange(initSelectIndex, -1);
     dg->setRows(now.auditSteps);
     const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
@@ -127,38 +131,38 @@ void SubNightAuditStep::show(const AuditResultDto &now)
     Q_EMIT changed();
 }
 
-QString SubNightAuditStep::heldText(int place) const
+QString SubNightAuditStep::blockedReason(int place) const
 {
-    const auto step = heldBy(steps(), place);
-    return step ? filled("night_audit_held", nameOf(*step)) : QString();
+    const auto step = firstBlockingStep(steps(), place);
+    return step ? formatText("night_audit_held", nameOf(*step)) : QString();
 }
 
 // There is no way back from it, so what is open is what the hotel says now.
-void SubNightAuditStep::ask(const QDateTime &day, const Reply<> &goOn)
+void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<> &goOn)
 {
     initSelectIndex = dg->currentIndex().row();
     initialise({this, [this, day, goOn] {
-                    if (const auto held = heldText(int(steps().size())); !held.isEmpty())
+                    if (const auto held = blockedReason(int(steps().size())); !held.isEmpty())
                         TheAlert::show(held);
-                    else if (!begun && result.flag == AuditResultDto::OWNER)
-                        askSurely(day, goOn);
+                    else if (!isClosingStarted && auditState.flag == AuditResultDto::OWNER)
+                        confirmClosing(day, goOn);
                 }});
 }
 
-void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
+void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &goOn)
 {
-    auto text = filled("night_audit_sure", DateUtils::format(day, dayFormat));
+    auto text = formatText("night_audit_sure", DateUtils::format(day, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isEarly(day) ? TheAlert::offer(text, goOn) : TheAlert::ask(text, goOn);
+    BusinessDay::isBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, goOn) : TheAlert::confirm(text, goOn);
 }
 
 NightAuditView::NightAuditView()
     : sna(new SubNightAuditStep)
     , rightContainer(new QStackedWidget)
     , message(new QLabel)
-    , progress(makeProgress())
+    , progress(createProgressPage())
 {
     message->setWordWrap(true);
     message->setAlignment(Qt::AlignCenter);
@@ -174,9 +178,9 @@ void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
     // The closing goes on while the user is elsewhere, and belongs to the login.
-    const auto *close = DayClose::ofThisLogin();
-    connect(close, &DayClose::changed, this, &NightAuditView::showChange, Qt::UniqueConnection);
-    connect(close, &DayClose::finished, this, &NightAuditView::finish, Qt::UniqueConnection);
+    const auto *close = DayClose::instance();
+    connect(close, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
+    connect(close, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
         if (!std::exchange(sna->isDone, false))
             sna->initSelectIndex = sna->dg->currentIndex().row();
@@ -188,23 +192,23 @@ void NightAuditView::opened()
 
 void NightAuditView::showStep()
 {
-    if (sna->hasBegun())
+    if (sna->hasClosingStarted())
         return showProgress();
     const int place = sna->dg->currentIndex().row();
     QWidget *shown = message;
     if (place < 0 || place >= sna->steps().size()) {
         message->clear();
-    } else if (const auto held = sna->heldText(place); !held.isEmpty()) {
+    } else if (const auto held = sna->blockedReason(place); !held.isEmpty()) {
         message->setText(held);
     } else {
         const auto name = sna->steps()[place].winName;
-        if (!lists.contains(name)) {
-            lists[name] = makeAuditStep(name, {this, [this] { sna->initialise(); }});
-            if (lists[name])
-                rightContainer->addWidget(lists[name]);
+        if (!stepPages.contains(name)) {
+            stepPages[name] = createAuditStepPage(name, {this, [this] { sna->initialise(); }});
+            if (stepPages[name])
+                rightContainer->addWidget(stepPages[name]);
         }
-        if (lists[name])
-            shown = lists[name];
+        if (stepPages[name])
+            shown = stepPages[name];
         else
             message->setText(Language::text("night_audit_elsewhere"));
     }
@@ -214,59 +218,61 @@ void NightAuditView::showStep()
         (shown == message ? sna->dg : shown)->setFocus();
 }
 
-QWidget *NightAuditView::makeProgress()
+QWidget *NightAuditView::createProgressPage()
 {
     auto *page = new QWidget;
-    processes = new Grid({picture(isDone), {"descript|descriptEn", "night_audit_process", 220}, startTimeColumn()});
+    processes =
+        new Grid({iconColumn(doneIcon), {"descript|descriptEn", "night_audit_process", 220}, startTimeColumn()});
     processes->setFocusPolicy(Qt::NoFocus);
-    doing = new QLabel;
-    doing->setWordWrap(true);
+    currentProcessLabel = new QLabel;
+    currentProcessLabel->setWordWrap(true);
     bar = new QProgressBar;
-    Column{noMargin, {processes, 1}, doing, bar}.attachTo(page);
+    Column{noMargin, {processes, 1}, currentProcessLabel, bar}.attachTo(page);
     return page;
 }
 
 void NightAuditView::showProgress()
 {
-    const auto *close = DayClose::ofThisLogin();
+    const auto *close = DayClose::instance();
     const auto &rows = close->processes();
-    const int place = close->current();
+    const int place = close->currentIndex();
     processes->setRows(rows);
     if (place < rows.size())
         processes->selectRow(place);
     bar->setRange(0, int(rows.size()) + 1);
     bar->setValue(place);
-    doing->setText(close->state() == DayClose::Resting   ? Language::text("night_audit_begun")
-                   : close->state() == DayClose::Running ? filled("night_audit_doing", close->currentName())
-                   : close->state() == DayClose::Stopped
-                       ? close->reason() + u'\n' + filled("night_audit_again", Language::text("night_audit_go_on"))
-                       : Language::text("night_audit_waiting"));
+    currentProcessLabel->setText(
+        close->state() == DayClose::Idle      ? Language::text("night_audit_begun")
+        : close->state() == DayClose::Running ? formatText("night_audit_doing", close->currentProcessName())
+        : close->state() == DayClose::Stopped
+            ? close->reason() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
+            : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progress);
 }
 
-void NightAuditView::showChange()
+void NightAuditView::handleClosingChange()
 {
     Q_EMIT sna->changed();
-    if (openFlag() && DayClose::ofThisLogin()->state() == DayClose::Stopped)
+    if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
         sna->initialise(); // the hotel says how far it came
 }
 
 // Whoever is at the desk meanwhile isn't called away from what he types.
-void NightAuditView::finish()
+void NightAuditView::handleClosingFinished()
 {
     sna->isDone = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // somebody else is told that they are missing
-    const auto build = [] { windows.rebuildReports(false); };
+    const auto build = [] { windowHooks.rebuildReports(false); };
     if (openFlag())
         build();
     else
-        NoticeBar::say("reports", Language::text("night_audit_reports"),
-                       {{"okLabel", {this, build}}, {"notice_later"}});
+        NoticeBar::showNotice("reports", Language::text("night_audit_reports"),
+                              {{"okLabel", {this, build}}, {"notice_later"}});
 }
 
 // Closed here or elsewhere.
-void NightAuditView::beginDay()
+void NightAuditView::startNewDay()
 {
     sna->isDone = true;
     opened();

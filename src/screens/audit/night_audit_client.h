@@ -17,33 +17,33 @@ class SubNightAuditStep : public OCContainer
 public:
     SubNightAuditStep();
     // Asks the hotel how far the night is, and goes on at the step of initSelectIndex.
-    void initialise(const Reply<> &next = {});
+    void initialise(const Callback<> &next = {});
 
     QLabel *const bizDate;
     Grid *const dg;
     bool isDone = false;
     int initSelectIndex = -1; // without one, or when it is settled, the first one that isn't
 
-    const QList<AuditStep> &steps() const { return result.auditSteps; }
+    const QList<AuditStep> &steps() const { return auditState.auditSteps; }
     // From here the steps lie behind.
-    bool hasBegun() const { return begun || close()->isUnderway(); }
+    bool hasClosingStarted() const { return isClosingStarted || dayClose()->isInProgress(); }
     // Why the selected step, or the end of the day, has to wait.
-    QString heldText(int place) const;
+    QString blockedReason(int place) const;
 
 Q_SIGNALS:
     void changed();
 
 private:
-    static DayClose *close() { return DayClose::ofThisLogin(); }
-    void show(const AuditResultDto &now);
-    void ask(const QDateTime &day, const Reply<> &goOn);
-    void askSurely(const QDateTime &day, const Reply<> &goOn);
+    static DayClose *dayClose() { return DayClose::instance(); }
+    void showSteps(const AuditResultDto &now);
+    void recheckAndConfirm(const QDateTime &day, const Callback<> &goOn);
+    void confirmClosing(const QDateTime &day, const Callback<> &goOn);
 
-    AuditResultDto result;
-    bool begun = false;
-    QLabel *note;
+    AuditResultDto auditState;
+    bool isClosingStarted = false;
+    QLabel *noteLabel;
     ActionList *actions;
-    Latest latest;
+    StaleReplyFilter latest;
 };
 
 // The steps of the night, with the list that belongs to the selected one beside them.
@@ -54,24 +54,24 @@ class NightAuditView : public OCContainer
 public:
     NightAuditView();
     void opened() override;
-    void beginDay();
+    void startNewDay();
 
     SubNightAuditStep *const sna;
     QStackedWidget *const rightContainer;
 
 private:
-    QWidget *makeProgress();
+    QWidget *createProgressPage();
     void showStep();
     void showProgress();
-    void showChange();
-    void finish();
+    void handleClosingChange();
+    void handleClosingFinished();
 
     bool isOpenOver = false;
-    QHash<QString, QWidget *> lists; // of the steps, by their windows
+    QHash<QString, QWidget *> stepPages; // of the steps, by their windows
     QLabel *message;
     QWidget *progress;
     Grid *processes;
-    QLabel *doing;
+    QLabel *currentProcessLabel;
     QProgressBar *bar;
 };
 
@@ -81,7 +81,7 @@ class NightAuditClient : public HistroyClient
 
 public:
     NightAuditClient();
-    void dayBegun() override { nightAuditView->beginDay(); }
+    void handleNewBusinessDay() override { nightAuditView->startNewDay(); }
 
     NightAuditView *const nightAuditView;
 };

@@ -20,7 +20,8 @@ class NightAuditReBuildReportChooseWnd : public AbstractWnd
 public:
     NightAuditReBuildReportChooseWnd()
         : AbstractWnd("handle_report_again")
-        , dg(new Grid({{"isRebuild", "", 50, GridColumn::Tick}, {"descript|descriptEn", "night_audit_report", 300}}))
+        , dg(new Grid(
+              {{"isRebuild", "", 50, GridColumn::CheckBox}, {"descript|descriptEn", "night_audit_report", 300}}))
     {
         dg->setMinimumSize(Theme::size(420), Theme::size(260));
         const auto mark = [this](auto choose) {
@@ -42,14 +43,14 @@ public:
     {
         FAuditFacadeService::findAuditProcessesForAllReport(
             UserManager::getWorkStationCode(),
-            {whileOpen(), [this](const QList<AuditProcess> &all) { dg->setRows(all); }});
+            {openContext(), [this](const QList<AuditProcess> &all) { dg->setRows(all); }});
     }
 
 private:
     void save()
     {
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
-                                                       {whileOpen(), [this] {
+                                                       {openContext(), [this] {
                                                             close(false);
                                                             NightAuditReBuildReportFlowProcessWnd::open(true);
                                                         }});
@@ -70,8 +71,8 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
     }
     if (hasOne)
         return nullptr;
-    if (ReportRebuild::isAtWork()) {
-        sayInPassing(Language::text("night_audit_busy"), Passing::Fault);
+    if (ReportRebuild::isProcessRunning()) {
+        showToast(Language::text("night_audit_busy"), ToastKind::Error);
         return nullptr;
     }
     hasOne = new NightAuditReBuildReportFlowProcessWnd(chooseFlag);
@@ -93,7 +94,7 @@ GridColumn startTimeColumn()
 NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(bool chooseFlag)
     : AbstractWnd("handle_report_again")
     , chooseFlag(chooseFlag)
-    , run(new ReportRebuild(this))
+    , rebuild(new ReportRebuild(this))
     , dg(new Grid({{"descript|descriptEn", "night_audit_report", 220},
                    startTimeColumn(),
                    {.field = "duration",
@@ -102,7 +103,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
                     .text =
                         [](const QVariant &row) {
                             return value(row, "isDone") == QVariant("T")
-                                       ? ReportRebuild::clock(value(row, "duration").toInt())
+                                       ? ReportRebuild::durationText(value(row, "duration").toInt())
                                        : QString();
                         }}}))
     , progressBarLabel(new QLabel)
@@ -114,11 +115,11 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     progressBarLabel->setWordWrap(true);
     quitBtn = pushButton("close_label", this, [this] { closeRequested(); });
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
-    connect(run, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::show);
-    connect(run, &ReportRebuild::ended, this, &NightAuditReBuildReportFlowProcessWnd::end);
+    connect(rebuild, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::showProgress);
+    connect(rebuild, &ReportRebuild::finished, this, &NightAuditReBuildReportFlowProcessWnd::handleResult);
 }
 
-void NightAuditReBuildReportFlowProcessWnd::opened() { run->start(); }
+void NightAuditReBuildReportFlowProcessWnd::opened() { rebuild->start(); }
 
 void NightAuditReBuildReportFlowProcessWnd::closeRequested()
 {
@@ -126,24 +127,26 @@ void NightAuditReBuildReportFlowProcessWnd::closeRequested()
     Views::openClient(StaticConst::CLIENT_HOME);
 }
 
-void NightAuditReBuildReportFlowProcessWnd::show()
+void NightAuditReBuildReportFlowProcessWnd::showProgress()
 {
-    const auto &rows = run->processes();
-    const int place = run->current();
+    const auto &rows = rebuild->processes();
+    const int place = rebuild->currentIndex();
     dg->setRows(rows);
-    progressBar->setValue(run->percent());
+    progressBar->setValue(rebuild->percent());
     if (place >= rows.size())
         return progressBarLabel->clear();
     dg->selectRow(place);
-    const auto left = ReportRebuild::clock(run->remaining());
-    progressBarLabel->setText(
-        run->wait() > 0
-            ? LanguageUtil::getMessage(Language::text("night_audit_waits"), ReportRebuild::clock(run->wait()), left)
-            : Language::text("handling_colon") + LanguageUtil::localName(rows[place].descript, rows[place].descriptEn) +
-                  '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), left));
+    const auto left = ReportRebuild::durationText(rebuild->remainingSeconds());
+    progressBarLabel->setText(rebuild->retryDelay() > 0
+                                  ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
+                                                             ReportRebuild::durationText(rebuild->retryDelay()), left)
+                                  : Language::text("handling_colon") +
+                                        LanguageUtil::localizedName(rows[place].descript, rows[place].descriptEn) +
+                                        '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), left));
 }
 
-void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QDateTime &at, const Fault &fault)
+void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result end, const QDateTime &at,
+                                                         const Fault &fault)
 {
     const auto leave = [this](const char *text) {
         close(false);
@@ -152,7 +155,7 @@ void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QD
     switch (end) {
     case ReportRebuild::NotAllowed:
         return leave("unlawfulness_and_close");
-    case ReportRebuild::DayIsClosed:
+    case ReportRebuild::AuditInProgress:
         return leave("night_auditing_canot_handle_report");
     case ReportRebuild::NothingDue:
         close(false);
@@ -162,11 +165,11 @@ void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QD
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault)); // it has stopped there
         MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
-                                                        if (run->processes().isEmpty() && pressed)
+                                                        if (rebuild->processes().isEmpty() && pressed)
                                                             close(false); // there is nothing to look at
                                                     }});
         return;
-    case ReportRebuild::Made:
+    case ReportRebuild::Completed:
         TheAlert::show(Language::text("night_auditing_report_success") + DateUtils::format(at, DateUtils::timeformat),
                        Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { close(false); }});

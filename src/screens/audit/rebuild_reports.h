@@ -25,11 +25,11 @@ public:
 private:
     explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
     void closeRequested() override;
-    void show();
-    void end(ReportRebuild::End end, const QDateTime &at, const Fault &fault);
+    void showProgress();
+    void handleResult(ReportRebuild::Result end, const QDateTime &at, const Fault &fault);
 
     const bool chooseFlag;
-    ReportRebuild *const run;
+    ReportRebuild *const rebuild;
     Grid *const dg;
     QLabel *const progressBarLabel;
     QProgressBar *const progressBar;

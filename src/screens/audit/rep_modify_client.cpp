@@ -5,8 +5,8 @@
 #include "base/text/language.h"
 #include "hotel/report/report_service.h"
 #include "ui/dates/date_field.h"
-#include "ui/forms/stored.h"
-#include "ui/grids/figure_sheet.h"
+#include "ui/forms/record_store.h"
+#include "ui/grids/auto_save_sheet.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -15,81 +15,83 @@ using namespace RepJourHistoryCustomFacadeService;
 
 namespace {
 
-QString amount(const QVariant &row, const QByteArray &field)
+QString amountText(const QVariant &row, const QByteArray &field)
 {
     return QString::number(value(row, field).toDouble(), 'f', 2);
 }
 
-GridColumn figure(const QByteArray &field, const char *title)
+GridColumn amountColumnFor(const QByteArray &field, const char *title)
 {
-    return {.field = field, .title = title, .text = [field](const QVariant &row) { return amount(row, field); }};
+    return {.field = field, .title = title, .text = [field](const QVariant &row) { return amountText(row, field); }};
 }
 
-void listFigures(const QDateTime &day, const ListAnswer &rows)
+void fetchFigures(const QDateTime &day, const ListCallback &rows)
 {
     RepJourHistoryCustom example;
     example.bizDate = day;
     listRepJourHistoryCustom({}, example, rows);
 }
 
-const Stored<RepJourHistoryCustom> corrections{
-    .find = foundIn<RepJourHistoryCustom>(
-        [](const RepJourHistoryCustom &one, const ListAnswer &rows) { listFigures(one.bizDate, rows); }),
+const RecordStore<RepJourHistoryCustom> corrections{
+    .find = findInList<RepJourHistoryCustom>(
+        [](const RepJourHistoryCustom &one, const ListCallback &rows) { fetchFigures(one.bizDate, rows); }),
     .change = saveOrUpdateRepJourHistoryCustom};
 
-const QList<GridColumn> figures{figure("day", "rep_jour_custom_day"), figure("month", "rep_jour_custom_month"),
-                                figure("year", "rep_jour_custom_year")};
+const QList<GridColumn> figures{amountColumnFor("day", "rep_jour_custom_day"),
+                                amountColumnFor("month", "rep_jour_custom_month"),
+                                amountColumnFor("year", "rep_jour_custom_year")};
 
 } // namespace
 
 RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
     , reDate(new DateField)
-    , before(new QLabel)
-    , dg(new FigureSheet({.source =
-                              [this](const QString &sheet, const ListAnswer &show) {
-                                  const auto take = [this, show](const Container &answer) {
-                                      for (const auto &row : answer.results)
-                                          if (const auto id = plainText(value(row, "id")); !first.contains(id))
-                                              first[id] = row;
-                                      show(answer.results);
-                                  };
-                                  listFigures(DateUtils::parseDateString(sheet), Reply<Container>{this, take});
-                              },
-                          .names = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
-                          .figures = figures,
-                          .store =
-                              [](const Figure &figure, const Reply<> &stored) {
-                                  const auto correct = [figure](RepJourHistoryCustom &now) {
-                                      auto row = QVariant::fromValue(now);
-                                      setValue(row, figure.field, value(figure.row, figure.field));
-                                      now = toRecord<RepJourHistoryCustom>(row);
-                                  };
-                                  corrections.act(figure.row, correct, stored);
-                              },
-                          .now =
-                              [](const Figure &figure, const Reply<QVariant> &now) {
-                                  corrections.with(figure.row, [=](const RepJourHistoryCustom &row) {
-                                      now(value(QVariant::fromValue(row), figure.field));
-                                  });
-                              },
-                          .isRowRecord = true,
-                          .isSigned = true,
-                          .onward = Qt::Vertical}))
+    , changesLabel(new QLabel)
+    , dg(new AutoSaveSheet({.source =
+                                [this](const QString &sheet, const ListCallback &show) {
+                                    const auto take = [this, show](const Container &answer) {
+                                        for (const auto &row : answer.results)
+                                            if (const auto id = valueToText(value(row, "id"));
+                                                !originalRows.contains(id))
+                                                originalRows[id] = row;
+                                        show(answer.results);
+                                    };
+                                    fetchFigures(DateUtils::parseDateString(sheet), Callback<Container>{this, take});
+                                },
+                            .nameColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+                            .valueColumns = figures,
+                            .save =
+                                [](const CellValue &figure, const Callback<> &stored) {
+                                    const auto correct = [figure](RepJourHistoryCustom &now) {
+                                        auto row = QVariant::fromValue(now);
+                                        setValue(row, figure.field, value(figure.row, figure.field));
+                                        now = toRecord<RepJourHistoryCustom>(row);
+                                    };
+                                    corrections.modify(figure.row, correct, stored);
+                                },
+                            .fetchCurrent =
+                                [](const CellValue &figure, const Callback<QVariant> &now) {
+                                    corrections.fetchCurrent(figure.row, [=](const RepJourHistoryCustom &row) {
+                                        now(value(QVariant::fromValue(row), figure.field));
+                                    });
+                                },
+                            .isRecordPerRow = true,
+                            .allowsNegative = true,
+                            .enterDirection = Qt::Vertical}))
 {
     setRefreshEnable(true);
-    before->setWordWrap(true);
+    changesLabel->setWordWrap(true);
     connect(selectedDate, &DateField::selectedDateChanged, this, [this] {
         refresh();
         reDate->setSelectedDate(selectedDate->selectedDate());
     });
-    connect(dg, &FigureSheet::changed, this, &RepModifyClient::showChanges);
+    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showChanges);
     followLanguage(this, [this] { showChanges(); });
     Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
                reDate, pushButton("handle_report_again", this, [this] { rebuild(); }), stretch,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            {dg, 1},
-           before}
+           changesLabel}
         .attachTo(this);
 }
 
@@ -103,7 +105,7 @@ void RepModifyClient::opened()
 
 void RepModifyClient::refresh()
 {
-    first.clear();
+    originalRows.clear();
     dg->load(DateUtils::format(selectedDate->selectedDate(), dayFormat));
 }
 
@@ -112,13 +114,13 @@ void RepModifyClient::showChanges()
 {
     QStringList changes;
     for (const auto &row : dg->rows()) {
-        const auto was = first.value(Num(value(row, "id").toDouble()).toString());
+        const auto was = originalRows.value(Num(value(row, "id").toDouble()).toString());
         for (const auto &figure : figures)
-            if (was.isValid() && amount(was, figure.field) != amount(row, figure.field))
-                changes << localValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
-                               ": " + amount(was, figure.field) + " → " + amount(row, figure.field);
+            if (was.isValid() && amountText(was, figure.field) != amountText(row, figure.field))
+                changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
+                               ": " + amountText(was, figure.field) + " → " + amountText(row, figure.field);
     }
-    before->setText(changes.join(u'\n'));
+    changesLabel->setText(changes.join(u'\n'));
 }
 
 void RepModifyClient::rebuild()
@@ -127,13 +129,13 @@ void RepModifyClient::rebuild()
     if (!date.isValid() || date >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
     const auto send = [this, date] {
-        updateReBuildReport({}, date, {whileOpen(), [this] {
+        updateReBuildReport({}, date, {openContext(), [this] {
                                            refresh();
                                            TheAlert::show(Language::text("rep_jour_custom_reBuild"));
                                        }});
     };
-    if (date == selectedDate->selectedDate() && !before->text().isEmpty())
-        TheAlert::ask(Language::text("rep_jour_custom_lost"), {this, send});
+    if (date == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
+        TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, send});
     else
         send();
 }

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 
 class DateField;
-class FigureSheet;
+class AutoSaveSheet;
 class QLabel;
 
 // The figures of a past day as they were stored, to be corrected by hand, and the reports of a day made again.
@@ -21,7 +21,7 @@ private:
     void rebuild();
 
     DateField *const selectedDate, *const reDate;
-    QLabel *const before;
-    FigureSheet *const dg;
-    QHash<QString, QVariant> first; // the rows as they came, before anything was typed
+    QLabel *const changesLabel;
+    AutoSaveSheet *const dg;
+    QHash<QString, QVariant> originalRows; // the rows as they came, before anything was typed
 };

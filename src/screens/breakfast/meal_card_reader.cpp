@@ -5,87 +5,87 @@
 #include "hotel/doorcard/door_card.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 using namespace DoorcardFacadeService;
 
 namespace {
 
-constexpr std::chrono::seconds longestRead{10};
+constexpr std::chrono::seconds readTimeout{10};
 
-QString unknownCard() { return Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"); }
+QString unknownCardText() { return Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"); }
 
 } // namespace
 
 MealCardReader::MealCardReader(QObject *parent, std::function<bool()> isBusy)
     : QObject(parent)
 {
-    connect(&cycle, &QTimer::timeout, this, [this, isBusy = std::move(isBusy)] {
-        if (!isBusy() && replyDue.hasExpired())
-            read();
+    connect(&readTimer, &QTimer::timeout, this, [this, isBusy = std::move(isBusy)] {
+        if (!isBusy() && replyDeadline.hasExpired())
+            readCard();
     });
 }
 
-void MealCardReader::open(QObject *now)
+void MealCardReader::connectEncoder(QObject *now)
 {
     owner = now;
     encoder = new DeviceChannel(
-        IntSocketUtil::DOORCARD, owner, [this](const DeviceReply &reply) { take(reply); },
+        IntSocketUtil::DOORCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this](const QString &error) {
-            replyDue = {};
-            Q_EMIT told(error);
-            if (!readsAll())
-                Q_EMIT refused(error);
+            replyDeadline = {};
+            Q_EMIT statusChanged(error);
+            if (!isReadingContinuously())
+                Q_EMIT cardRejected(error);
         });
 }
 
-void MealCardReader::read()
+void MealCardReader::readCard()
 {
-    isWanted = true;
-    replyDue.setRemainingTime(longestRead);
+    isReplyExpected = true;
+    replyDeadline.setRemainingTime(readTimeout);
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void MealCardReader::readAll(int seconds) { cycle.start(seconds * second); }
+void MealCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * secondDuration); }
 
 void MealCardReader::stop()
 {
-    cycle.stop();
-    isWanted = false; // or the card that still lies there would be one more guest
-    Q_EMIT told({});
+    readTimer.stop();
+    isReplyExpected = false; // or the card that still lies there would be one more guest
+    Q_EMIT statusChanged({});
 }
 
-void MealCardReader::take(const DeviceReply &reply)
+void MealCardReader::handleReply(const DeviceReply &reply)
 {
-    replyDue = {};
-    if (!std::exchange(isWanted, false))
+    replyDeadline = {};
+    if (!std::exchange(isReplyExpected, false))
         return;
     if (reply.isSuccess()) {
-        Q_EMIT told({});
-        if (laid.isNew(reply.text) || !readsAll())
-            find(reply);
+        Q_EMIT statusChanged({});
+        if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
+            findRoom(reply);
         return;
     }
-    laid.takeAway();
-    if (!readsAll())
-        return refused(Language::text("read_doorcard_failed"));
-    Q_EMIT told(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
-    Q_EMIT nothingRead();
+    cardChangeDetector.reset();
+    if (!isReadingContinuously())
+        return cardRejected(Language::text("read_doorcard_failed"));
+    Q_EMIT statusChanged(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
+    Q_EMIT noCardFound();
 }
 
-void MealCardReader::find(const DeviceReply &reply)
+void MealCardReader::findRoom(const DeviceReply &reply)
 {
-    const Reply<Fault> lost{owner, [this](const Fault &) { Q_EMIT refused(unknownCard()); }};
-    const Unheard background;
+    const Callback<Fault> lost{owner, [this](const Fault &) { Q_EMIT cardRejected(unknownCardText()); }};
+    const IgnoreFailures background;
     const auto kind = reply.field(2), number = reply.field(3);
     if (kind == u"20" || kind == u"21" || kind == u"22")
         readDoorcardMapbyLockNo(number,
                                 {owner,
                                  [this](const std::optional<DoorcardMap> &lock) {
-                                     found(lock ? lock->rmno : QString(), {});
-                                     const int pause = option("package", "auto_read_card_delay_set").toInt();
-                                     if (lock && pause > 0 && readsAll())
-                                         cycle.setInterval(pause * second);
+                                     reportRoom(lock ? lock->rmno : QString(), {});
+                                     const int pause = optionValue("package", "auto_read_card_delay_set").toInt();
+                                     if (lock && pause > 0 && isReadingContinuously())
+                                         readTimer.setInterval(pause * secondDuration);
                                  }},
                                 lost);
     else if (kind == u"23")
@@ -93,19 +93,19 @@ void MealCardReader::find(const DeviceReply &reply)
                                     {owner,
                                      [this](const std::optional<DoorcardLog> &card) {
                                          const auto last = card.value_or(DoorcardLog());
-                                         found(last.rmno, last.accnt);
+                                         reportRoom(last.rmno, last.accnt);
                                      }},
                                     lost);
     else
-        Q_EMIT refused(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
+        Q_EMIT cardRejected(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
 }
 
-void MealCardReader::found(const QString &rmno, const QString &accnt)
+void MealCardReader::reportRoom(const QString &rmno, const QString &accnt)
 {
     if (rmno.isEmpty())
-        return refused(unknownCard());
+        return cardRejected(unknownCardText());
     // Some hotels take a second card of the room for the same guest.
-    const bool isNew = laid.isNewRoom(rmno);
-    if (isNew || !readsAll() || option("package", "auto_read_card_model") != u"1")
-        Q_EMIT guestCame(rmno, accnt);
+    const bool isNew = cardChangeDetector.isNewRoom(rmno);
+    if (isNew || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
+        Q_EMIT guestIdentified(rmno, accnt);
 }

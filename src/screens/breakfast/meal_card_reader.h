@@ -17,34 +17,34 @@ public:
     MealCardReader(QObject *parent, std::function<bool()> isBusy);
 
     // Has the encoder for as long as the owner lives.
-    void open(QObject *owner);
-    void read();
-    void readAll(int seconds);
+    void connectEncoder(QObject *owner);
+    void readCard();
+    void startContinuousReading(int seconds);
     void stop();
-    bool readsAll() const { return cycle.isActive(); }
+    bool isReadingContinuously() const { return readTimer.isActive(); }
 
     // Of the pause between two cards.
-    static inline std::chrono::milliseconds second{1000};
+    static inline std::chrono::milliseconds secondDuration{1000};
 
 Q_SIGNALS:
     // The account is known where the card has a number of its own.
-    void guestCame(const QString &rmno, const QString &accnt);
+    void guestIdentified(const QString &rmno, const QString &accnt);
     // A card that opens no room here, or none at all.
-    void refused(const QString &text);
+    void cardRejected(const QString &text);
     // While all are read, there was none, or none that can be.
-    void nothingRead();
+    void noCardFound();
     // What the encoder is doing.
-    void told(const QString &text);
+    void statusChanged(const QString &text);
 
 private:
-    void take(const DeviceReply &reply);
-    void find(const DeviceReply &reply);
-    void found(const QString &rmno, const QString &accnt);
+    void handleReply(const DeviceReply &reply);
+    void findRoom(const DeviceReply &reply);
+    void reportRoom(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> owner;
     DeviceChannel *encoder = nullptr; // the owner's
-    LaidCard laid;
-    QTimer cycle;
-    QDeadlineTimer replyDue; // of the card that is being read
-    bool isWanted = false;   // its reply
+    CardChangeDetector cardChangeDetector;
+    QTimer readTimer;
+    QDeadlineTimer replyDeadline; // of the card that is being read
+    bool isReplyExpected = false; // its reply
 };

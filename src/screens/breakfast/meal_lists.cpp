@@ -17,7 +17,7 @@ GridColumn mealColumn(const QByteArray &field, const QString &title, int width)
             }};
 }
 
-ListFigure sumOfMeals(const char *caption, const char *field)
+ListSummary sumOfMeals(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
                 double sum = 0;
@@ -29,7 +29,7 @@ ListFigure sumOfMeals(const char *caption, const char *field)
 
 } // namespace
 
-ListView::Table mealList(const ListSource &source)
+ListView::Table mealTable(const ListSource &source)
 {
     return {.source = source,
             .columns = {roomNumber,
@@ -40,21 +40,21 @@ ListView::Table mealList(const ListSource &source)
                         mealColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
-            .figures = {sumOfMeals("vuz_total", "quantity"), sumOfMeals("vuz_hasbeen_used", "quantityUsed"),
-                        sumOfMeals("vuz_surplus", "quantityleft")}};
+            .summaries = {sumOfMeals("vuz_total", "quantity"), sumOfMeals("vuz_hasbeen_used", "quantityUsed"),
+                          sumOfMeals("vuz_surplus", "quantityleft")}};
 }
 
-QVariantList asMeals(QList<PackageBfDetail> meals)
+QVariantList toMealRows(QList<PackageBfDetail> meals)
 {
     for (auto &meal : meals)
-        meal.quantityleft = mealsLeft(meal.quantity, meal.quantityUsed);
-    return asRows(meals);
+        meal.quantityleft = remainingMeals(meal.quantity, meal.quantityUsed);
+    return toVariantRows(meals);
 }
 
-ListView::Table eatenToday(bool isTakenBack)
+ListView::Table consumedMealTable(bool isTakenBack)
 {
     return {.source =
-                [sta = QString(isTakenBack ? "X" : "I")](const ListQuery &query, const ListAnswer &answer) {
+                [sta = QString(isTakenBack ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
                     breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
                 },
             .columns = {roomNumber,
@@ -62,28 +62,28 @@ ListView::Table eatenToday(bool isTakenBack)
                         mealColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
-            .names = "rmno descript"};
+            .nameFields = "rmno descript"};
 }
 
 QWidget *allMealsPage()
 {
-    auto all = mealList([](const ListQuery &, const ListAnswer &answer) {
-        breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(asMeals(meals)); }});
+    auto all = mealTable([](const ListQuery &, const ListCallback &answer) {
+        breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
     });
-    all.opensLoaded = true;
+    all.loadsWhenOpened = true;
     return new ListView(all);
 }
 
-QWidget *eatenPage(const ListView::Table &uses, const Reply<> &takenBack)
+QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &takenBack)
 {
     auto *list = new ListView(uses);
     auto *actions = new ListActions(
-        list,
-        {{.caption = "meal_take_back",
-          .icon = "undo",
-          .works = [](const QVariant &use) { return use.isValid(); },
-          .question = "meal_take_back_question",
-          .call = [](const QVariant &use, const Done &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
+        list, {{.caption = "meal_take_back",
+                .icon = "undo",
+                .isEnabled = [](const QVariant &use) { return use.isValid(); },
+                .question = "meal_take_back_question",
+                .call = [](const QVariant &use,
+                           const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
     QObject::connect(actions, &ActionList::done, list, [takenBack] { takenBack(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);

@@ -15,82 +15,84 @@
 namespace {
 
 // Where nobody knows whether the hotel has it, the last one looks.
-void openFor(FormDialog *dialog, const Reply<> &givenUp, const Reply<> &look = {})
+void openDialog(FormDialog *dialog, const Callback<> &givenUp, const Callback<> &look = {})
 {
-    QObject::connect(dialog, &FormDialog::givenUp, UserManager::whileLoggedIn(), [givenUp] { givenUp(); });
-    const Done done(
-        UserManager::whileLoggedIn(), [] {}, [look](const Fault &) { look(); });
+    QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [givenUp] { givenUp(); });
+    const CompletionHandler done(
+        UserManager::sessionContext(), [] {}, [look](const Fault &) { look(); });
     dialog->open(done);
 }
 
 } // namespace
 
-void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, const Reply<> &givenUp)
+void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &givenUp)
 {
     auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto take = [=](const std::optional<PosBfStation> &stored) {
         stored && !stored->taCode.isEmpty() ? saved(*stored) : givenUp();
     };
     const auto look = [=] { PosInterfaceQuellanFacadeService::bfStationget({login, take}); };
-    openFor(new FormDialog(
-                "vuz_change_operatingpoint", station,
-                {{"taCode", "article_fee_code", charge,
-                  FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},
-                 {"packageCat", "meal_category", new QLineEdit},
-                 {"descript", "descript", new QLineEdit},
-                 {"isSound", "meal_sound",
-                  new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
-                [=](PosBfStation typed, const Done &done) {
-                    const auto code = charge->selectedItem<CodeTransaction>();
-                    typed.taDescript = code.descript;
-                    typed.taDescriptEn = code.descriptEn;
-                    typed.mac = UserManager::getWorkStationMac();
-                    PosInterfaceQuellanFacadeService::bfStationSave(typed,
-                                                                    {login,
-                                                                     [=](const std::optional<PosBfStation> &stored) {
-                                                                         done();
-                                                                         saved(stored.value_or(typed));
-                                                                     }},
-                                                                    done.failed());
-                }),
-            givenUp, {login, look});
+    openDialog(
+        new FormDialog(
+            "vuz_change_operatingpoint", station,
+            {{"taCode", "article_fee_code", charge,
+              FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
+             {"packageCat", "meal_category", new QLineEdit},
+             {"descript", "descript", new QLineEdit},
+             {"isSound", "meal_sound",
+              new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
+            [=](PosBfStation typed, const CompletionHandler &done) {
+                const auto code = charge->selectedItem<CodeTransaction>();
+                typed.taDescript = code.descript;
+                typed.taDescriptEn = code.descriptEn;
+                typed.mac = UserManager::getWorkStationMac();
+                PosInterfaceQuellanFacadeService::bfStationSave(typed,
+                                                                {login,
+                                                                 [=](const std::optional<PosBfStation> &stored) {
+                                                                     done();
+                                                                     saved(stored.value_or(typed));
+                                                                 }},
+                                                                done.failed());
+            }),
+        givenUp, {login, look});
 }
 
-void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &chosen, const Reply<> &givenUp)
+void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &givenUp)
 {
     QList<FormField> fields;
     QVariantMap portions;
     QList<PackageBfDetail> open;
     for (const auto &meal : check.meals) {
-        if (!(meal.left() > 0))
+        if (!(meal.remainingPortions() > 0))
             continue;
         const auto name = QByteArray::number(open.size());
-        auto *caption = new QLabel(LanguageUtil::localName(meal.descript, meal.descriptEn) + u' ' + meal.name);
-        fields << FormField{name, nullptr, new CusNumericStepper(0, int(meal.left())), FieldRules{.header = caption}};
+        auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
+        fields << FormField{name, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
+                            FieldRules{.header = caption}};
         portions[name] = open.isEmpty() ? 1 : 0;
         open << meal;
     }
-    openFor(new FormDialog("meal_choose", portions, fields,
-                           [open, chosen](const QVariantMap &typed, const Done &done) {
-                               QList<MealPortions> eaten;
-                               for (int i = 0; i < open.size(); ++i)
-                                   if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                       eaten << MealPortions{open[i], count};
-                               done();
-                               chosen(eaten);
-                           }),
-            givenUp);
+    openDialog(new FormDialog("meal_choose", portions, fields,
+                              [open, chosen](const QVariantMap &typed, const CompletionHandler &done) {
+                                  QList<MealPortions> eaten;
+                                  for (int i = 0; i < open.size(); ++i)
+                                      if (const int count = typed[QString::number(i)].toInt(); count > 0)
+                                          eaten << MealPortions{open[i], count};
+                                  done();
+                                  chosen(eaten);
+                              }),
+               givenUp);
 }
 
-void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom, const Reply<PointPayment> &chosen,
-                  const Reply<> &givenUp)
+void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
+                        const Callback<PointPayment> &chosen, const Callback<> &givenUp)
 {
     auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     const auto isOwn = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
-    const auto take = [=](const QVariantMap &typed, const Done &done) {
+    const auto take = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
         const auto agreed = [=] {
             done();
@@ -98,8 +100,8 @@ void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom
         };
         const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
             if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble()))
-                return void(refuseField(points, "card_point_not_enough"));
-            askCardHolder(*member, PayKind::Points, {}, {points, agreed});
+                return void(rejectField(points, "card_point_not_enough"));
+            verifyCardHolder(*member, PaymentKind::Points, {}, {points, agreed});
         };
         CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, ask}, done.failed());
     };
@@ -111,6 +113,6 @@ void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom
          {"card", "card_no", new CardNumberInput, FieldRules{.check = isOwn}}},
         take);
     if (offersRoom)
-        dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .onRoom = true}); });
-    openFor(dialog, givenUp);
+        dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .chargesRoom = true}); });
+    openDialog(dialog, givenUp);
 }

@@ -1,12 +1,12 @@
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/housekeeping/breakfast_service.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/breakfast/meal_card_reader.h"
 #include "screens/breakfast/meal_lists.h"
 #include "ui/fields/inputs.h"
@@ -18,77 +18,80 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
-QString said(const char *key, const QString &room, const QVariant &more = {}, const QVariant &most = {})
+QString roomMessage(const char *key, const QString &room, const QVariant &more = {}, const QVariant &most = {})
 {
     return LanguageUtil::getMessage(Language::text(key), room, more, most);
 }
 
 // A list of its own behind a tab.
-ListView::Table loaded(ListView::Table table)
+ListView::Table loadedOnOpen(ListView::Table table)
 {
-    table.opensLoaded = true;
+    table.loadsWhenOpened = true;
     return table;
 }
 
 } // namespace
 
 PackagesBlendClient::PackagesBlendClient()
-    : room(new RetypedInput)
+    : room(new SelectAllInput)
     , packagesSearchMode(new QCheckBox)
     , stationBtn(new QPushButton)
-    , timerBt(pushButton("vuz_cycle_readcard", this, [this] { setCycling(!cards->readsAll()); }))
+    , timerBt(pushButton("vuz_cycle_readcard", this,
+                         [this] { setContinuousReading(!cardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
-    , reader(new QLabel)
+    , readerStatus(new QLabel)
     , figures(new QLabel)
     , tabs(new Tabs({{"vuz_guest_information", [this] { return roomPage(); }},
                      {"vuz_available_andused", allMealsPage},
                      {"vuz_todayused_and_detail",
                       [this] {
-                          return eatenPage(loaded(eatenToday()), {this, [this] { takenBack(); }});
+                          return createConsumedMealsPage(loadedOnOpen(consumedMealTable()),
+                                                         {this, [this] { handleMealCancelled(); }});
                       }},
-                     {"vuz_revocation_details", [] { return new ListView(loaded(eatenToday(true))); }}}))
-    , cards(new MealCardReader(this, [this] { return guest || Popup::covers(this); }))
+                     {"vuz_revocation_details", [] { return new ListView(loadedOnOpen(consumedMealTable(true))); }}}))
+    , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::covers(this); }))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
     setPlaceholder(room, "room_no");
     setLook(room, "figure");
     room->setFixedWidth(Theme::size(110));
-    setLook(reader, "muted");
-    if (const int seconds = option("package", "auto_read_second").toInt(); seconds != 1)
+    setLook(readerStatus, "muted");
+    if (const int seconds = optionValue("package", "auto_read_second").toInt(); seconds != 1)
         timeTi->setValue(seconds > 0 ? seconds : 3);
     sign->setAlignment(Qt::AlignCenter);
     sign->setMinimumHeight(Theme::size(124));
     sign->setWordWrap(true);
     connect(stationBtn, &QPushButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
-            setUp(station.value_or(ofThisHotel<PosBfStation>()));
+            configureStation(station.value_or(newHotelRecord<PosBfStation>()));
     });
-    patience.setSingleShot(true);
-    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
-    connect(cards, &MealCardReader::told, reader, &QLabel::setText);
-    connect(cards, &MealCardReader::nothingRead, this, [this] {
+    replyTimer.setSingleShot(true);
+    connect(&replyTimer, &QTimer::timeout, this,
+            [this] { finishGuest(Unknown, roomMessage("meal_slow", currentGuest->rmno)); });
+    connect(cardReader, &MealCardReader::statusChanged, readerStatus, &QLabel::setText);
+    connect(cardReader, &MealCardReader::noCardFound, this, [this] {
         if (!isTyping())
             room->setText({});
     });
-    connect(cards, &MealCardReader::guestCame, this,
-            [this](const QString &rmno, const QString &accnt) { check({.rmno = rmno, .accnt = accnt}); });
-    connect(cards, &MealCardReader::refused, this, [this](const QString &text) {
-        if (guest)
-            return sayInPassing(text, Passing::Fault);
-        name({});
-        readRoom();
-        show(Bad, text);
-        sound(Bad);
+    connect(cardReader, &MealCardReader::guestIdentified, this,
+            [this](const QString &rmno, const QString &accnt) { checkGuest({.rmno = rmno, .accnt = accnt}); });
+    connect(cardReader, &MealCardReader::cardRejected, this, [this](const QString &text) {
+        if (currentGuest)
+            return showToast(text, ToastKind::Error);
+        showRoomNumber({});
+        loadRoomData();
+        showSign(Refused, text);
+        playSound(Refused);
     });
     auto *search = pushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, room, search, packagesSearchMode,
-               pushButton("door_card_read", cards, [this] { cards->read(); }), timeTi, timerBt, reader, stretch,
-               stationBtn,
+               pushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
+               readerStatus, stretch, stationBtn,
                pushButton("vuz_generate_data", this,
                           [this] {
-                              breakFastRebuild({whileOpen(), [this] { readDay(); }});
+                              breakFastRebuild({openContext(), [this] { loadDayTotals(); }});
                           })},
            sign,
            Row{noMargin, tabs->buttons, stretch, figures},
@@ -100,304 +103,324 @@ PackagesBlendClient::PackagesBlendClient()
 // What is known of the room that was asked for last.
 QWidget *PackagesBlendClient::roomPage()
 {
-    entitled = new ListView(mealList([this](const ListQuery &, const ListAnswer &answer) { answer(asMeals(shown)); }));
-    connect(entitled->grid, &Grid::picked, this, [this] {
-        if (!rules.usesAtOnce && !guest)
-            check({.rmno = shownRoom});
+    mealListView = new ListView(
+        mealTable([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
+    connect(mealListView->grid, &Grid::picked, this, [this] {
+        if (!rules.usesPortionImmediately && !currentGuest)
+            checkGuest({.rmno = shownRoom});
     });
     guests = new ListView(
         {.source = [](const ListQuery &query,
-                      const ListAnswer &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
+                      const ListCallback &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
-                     chosenColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
+                     choiceColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *uses = eatenPage(eatenToday(), {this, [this] { takenBack(); }});
-    eatenHere = uses->findChild<ListView *>();
+    auto *uses = createConsumedMealsPage(consumedMealTable(), {this, [this] { handleMealCancelled(); }});
+    consumedListView = uses->findChild<ListView *>();
     auto *page = new OCContainer;
-    Column{noMargin, {entitled, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
+    Column{noMargin, {mealListView, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
     return page;
 }
 
 void PackagesBlendClient::opened()
 {
-    rules = MealRules::ofHotel();
+    rules = MealRules::load();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
-    if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn()) {
+    if (std::exchange(shownSession, UserManager::sessionContext()) != UserManager::sessionContext()) {
         station.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         room->clear();
-        name({});
-        readRoom();
+        showRoomNumber({});
+        loadRoomData();
     }
-    cards->open(whileOpen());
+    cardReader->connectEncoder(openContext());
     // Who switched it off lays one card at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
-        control->setVisible(option("package", "auto_read") != u"F");
-    show(Quiet, Language::text("meal_welcome"));
-    findStation();
+        control->setVisible(optionValue("package", "auto_read") != u"F");
+    showSign(Neutral, Language::text("meal_welcome"));
+    loadStation();
     room->setFocus();
 }
 
-void PackagesBlendClient::findStation()
+void PackagesBlendClient::loadStation()
 {
-    bfStationget({whileOpen(), [this](const std::optional<PosBfStation> &found) {
+    bfStationget({openContext(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
-                          return setUp(found.value_or(ofThisHotel<PosBfStation>()));
-                      if (!take(*found))
-                          rebuild();
+                          return configureStation(found.value_or(newHotelRecord<PosBfStation>()));
+                      if (!setStation(*found))
+                          rebuildMeals();
                   }});
 }
 
 void PackagesBlendClient::closed()
 {
-    setCycling(false);
+    setContinuousReading(false);
     sounds.stop();
-    patience.stop();
-    ++served;
-    guest.reset();
-    waiting.clear();
+    replyTimer.stop();
+    ++guestNumber;
+    currentGuest.reset();
+    waitingGuests.clear();
 }
 
 void PackagesBlendClient::refresh()
 {
     if (!station)
-        return findStation();
-    readRoom();
-    readDay();
+        return loadStation();
+    loadRoomData();
+    loadDayTotals();
     auto *page = tabs->currentWidget();
     auto *list = qobject_cast<ListView *>(page);
     (list ? list : page->findChild<ListView *>())->reload();
 }
 
-bool PackagesBlendClient::take(const PosBfStation &now)
+bool PackagesBlendClient::setStation(const PosBfStation &now)
 {
     const bool isOther = !station || station->taCode != now.taCode || station->packageCat != now.packageCat;
     station = now;
-    stationBtn->setText(LanguageUtil::localName(now.taDescript, now.taDescriptEn));
+    stationBtn->setText(LanguageUtil::localizedName(now.taDescript, now.taDescriptEn));
     if (isOther) {
-        name({});
-        rebuild();
+        showRoomNumber({});
+        rebuildMeals();
     }
     return isOther;
 }
 
-void PackagesBlendClient::setUp(const PosBfStation &from)
+void PackagesBlendClient::configureStation(const PosBfStation &from)
 {
-    editStation(from, {whileOpen(), [this](const PosBfStation &now) { take(now); }},
-                {whileOpen(), [this] {
+    editStation(from, {openContext(), [this](const PosBfStation &now) { setStation(now); }},
+                {openContext(), [this] {
                      if (!station)
-                         show(Doubt, Language::text("meal_no_station"));
+                         showSign(Unknown, Language::text("meal_no_station"));
                  }});
 }
 
-void PackagesBlendClient::rebuild()
+void PackagesBlendClient::rebuildMeals()
 {
-    breakFastRebuild({whileOpen(), [this] { refresh(); }});
+    breakFastRebuild({openContext(), [this] { refresh(); }});
 }
 
 // Nobody eats on yesterday's breakfasts.
-void PackagesBlendClient::dayBegun()
+void PackagesBlendClient::handleNewBusinessDay()
 {
-    const Unheard background;
-    station ? rebuild() : findStation();
+    const IgnoreFailures background;
+    station ? rebuildMeals() : loadStation();
 }
 
 void PackagesBlendClient::checkFirst(bool byCard)
 {
     // Enter twice on one number is no second guest of the room.
-    const bool isAgain = pressed.isValid() && pressed.elapsed() < QApplication::doubleClickInterval();
-    pressed.start();
+    const bool isAgain = sinceLastCheck.isValid() && sinceLastCheck.elapsed() < QApplication::doubleClickInterval();
+    sinceLastCheck.start();
     if (isAgain && !room->isModified())
         return;
     const auto typed = room->text().trimmed();
-    if (typed.isEmpty() && !rules.goesByAccount) {
+    if (typed.isEmpty() && !rules.checksByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
+                       {openContext(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
-    const bool isFree = byCard && option("package", "read_door_card_model") == u"0";
+    const bool isFree = byCard && optionValue("package", "read_door_card_model") == u"0";
     if (!isFree && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
     room->selectAll(); // the next number takes its place
     room->setModified(false);
-    check({.rmno = typed});
+    checkGuest({.rmno = typed});
 }
 
-void PackagesBlendClient::check(const MealCheck &next)
+void PackagesBlendClient::checkGuest(const MealCheck &next)
 {
     if (!station)
-        return show(Doubt, Language::text("meal_no_station"));
-    if (rules.goesByAccount && next.accnt.isEmpty())
+        return showSign(Unknown, Language::text("meal_no_station"));
+    if (rules.checksByAccount && next.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
-    if (guest)
-        return waiting.append(next);
-    guest = next;
-    guest->onlyShows = !packagesSearchMode->isChecked();
-    name(next.rmno, next.accnt);
+    if (currentGuest)
+        return waitingGuests.append(next);
+    currentGuest = next;
+    currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
+    showRoomNumber(next.rmno, next.accnt);
     tabs->open(0); // what the sign says is of this room
-    show(Quiet, next.rmno);
-    askMeals({whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
-                  guest->meals = shown = meals;
-                  if (guest->onlyShows)
-                      return decide();
-                  const auto goOn = [this](int eaten) {
-                      // Who was told to ask again.
-                      eaten ? end(Good, said("meal_eaten", guest->rmno, eaten, guest->left())) : decide();
-                  };
-                  findEaten(meals, {whileOpen(), ofGuest(goOn)}, failed());
-              })},
-             failed());
+    showSign(Neutral, next.rmno);
+    fetchMeals({openContext(), forCurrentGuest([this](const QList<PackageBfDetail> &meals) {
+                    currentGuest->meals = shownMeals = meals;
+                    if (currentGuest->isInfoOnly)
+                        return processGuest();
+                    const auto goOn = [this](int eaten) {
+                        // Who was told to ask again.
+                        eaten ? finishGuest(Allowed, roomMessage("meal_eaten", currentGuest->rmno, eaten,
+                                                                 currentGuest->remainingPortions()))
+                              : processGuest();
+                    };
+                    findUnreportedPortions(meals, {openContext(), forCurrentGuest(goOn)}, errorHandler());
+                })},
+               errorHandler());
 }
 
-void PackagesBlendClient::decide()
+void PackagesBlendClient::processGuest()
 {
-    const auto meal = guest->meal();
-    const auto use = [this, meal] { eat({{*meal, 1}}); };
-    const Reply<> nobodyEats{whileOpen(), [this] { end(Quiet, said("meal_shown", guest->rmno, guest->left())); }};
-    const auto next = guest->next(rules);
-    if (next == MealCheck::AskWhoLeft || next == MealCheck::Choose || next == MealCheck::OfferToPay)
-        readRoom(); // for whoever has to answer
+    const auto meal = currentGuest->availableMeal();
+    const auto use = [this, meal] { consumeMeals({{*meal, 1}}); };
+    const Callback<> nobodyEats{
+        openContext(), [this] {
+            finishGuest(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
+        }};
+    const auto next = currentGuest->nextStep(rules);
+    if (next == MealCheck::ConfirmDepartedGuest || next == MealCheck::ChoosePortions || next == MealCheck::OfferToPay)
+        loadRoomData(); // for whoever has to answer
     switch (next) {
     case MealCheck::Show:
-        return guest->meals.isEmpty() ? end(Bad, said("meal_none", guest->rmno)) : nobodyEats();
+        return currentGuest->meals.isEmpty() ? finishGuest(Refused, roomMessage("meal_none", currentGuest->rmno))
+                                             : nobodyEats();
     case MealCheck::Use:
         return use();
-    case MealCheck::AskWhoLeft:
-        TheAlert::show(
-            said("vuz_guest_checkout_isblending", guest->rmno), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL,
-            nullptr, {whileOpen(), [=](TheAlert::Button pressed) { pressed == TheAlert::OK ? use() : nobodyEats(); }});
+    case MealCheck::ConfirmDepartedGuest:
+        TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
+                       TheAlert::OK | TheAlert::CANCEL, nullptr, {openContext(), [=](TheAlert::Button pressed) {
+                                                                      pressed == TheAlert::OK ? use() : nobodyEats();
+                                                                  }});
         return;
-    case MealCheck::Choose:
+    case MealCheck::ChoosePortions:
         return choosePortions(
-            *guest,
-            {whileOpen(), [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? nobodyEats() : eat(meals); }},
+            *currentGuest,
+            {openContext(),
+             [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? nobodyEats() : consumeMeals(meals); }},
             nobodyEats);
     case MealCheck::OfferToPay:
         if (UserManager::checkAuth("see_master_info") != u"1")
-            return offerToPay();
-        return bfGuestDetail(guest->rmno, {whileOpen(), ofGuest([this](const QList<BreakFastGuestInfoDto> &guests) {
-                                               guests.isEmpty() ? end(Bad, said("meal_nobody", guest->rmno))
-                                                                : offerToPay();
-                                           })},
-                             failed());
-    case MealCheck::Refuse:
-        return end(Bad, said(guest->meals.isEmpty() ? "meal_none" : "meal_all_used", guest->rmno));
+            return offerPayment();
+        return bfGuestDetail(currentGuest->rmno,
+                             {openContext(), forCurrentGuest([this](const QList<BreakFastGuestInfoDto> &guests) {
+                                  guests.isEmpty()
+                                      ? finishGuest(Refused, roomMessage("meal_nobody", currentGuest->rmno))
+                                      : offerPayment();
+                              })},
+                             errorHandler());
+    case MealCheck::Reject:
+        return finishGuest(
+            Refused, roomMessage(currentGuest->meals.isEmpty() ? "meal_none" : "meal_all_used", currentGuest->rmno));
     }
 }
 
 // One kind after the other.
-void PackagesBlendClient::eat(const QList<MealPortions> &meals, int eaten)
+void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int eaten)
 {
     const int all = eaten + meals.first().portions;
-    const auto answer = said("meal_eaten", guest->rmno, all, guest->left() - all);
-    const auto eatOn = [=, this] { meals.size() > 1 ? eat(meals.mid(1), all) : end(Good, answer); };
-    useMeal(meals.first().meal, meals.first().portions, *station, {whileOpen(), ofGuest(eatOn, answer)}, failed());
+    const auto answer = roomMessage("meal_eaten", currentGuest->rmno, all, currentGuest->remainingPortions() - all);
+    const auto eatOn = [=, this] { meals.size() > 1 ? consumeMeals(meals.mid(1), all) : finishGuest(Allowed, answer); };
+    useMeal(meals.first().meal, meals.first().portions, *station, {openContext(), forCurrentGuest(eatOn, answer)},
+            errorHandler());
 }
 
-void PackagesBlendClient::offerToPay()
+void PackagesBlendClient::offerPayment()
 {
-    const bool hasNone = guest->meals.isEmpty();
-    const auto why = said(hasNone ? "meal_none" : "meal_all_used", guest->rmno);
-    const auto refuse = [=, this] { end(Bad, why, true); };
+    const bool hasNone = currentGuest->meals.isEmpty();
+    const auto why = roomMessage(hasNone ? "meal_none" : "meal_all_used", currentGuest->rmno);
+    const auto refuse = [=, this] { finishGuest(Refused, why, true); };
     const auto payment = rules.payment();
     const auto how = payment == MealRules::Room     ? "meal_offer_room"
                      : payment == MealRules::Points ? "meal_offer_points"
                                                     : "meal_offer_both";
-    show(Bad, why);
-    sound(Bad);
+    showSign(Refused, why);
+    playSound(Refused);
     const auto yes = [=, this] {
         if (payment == MealRules::Room)
-            return post();
+            return postToRoom();
         const auto ask = [=, this](const QStringList &cards) {
-            askForPoints(
-                guest->rmno, cards, payment == MealRules::PointsOrRoom,
-                {whileOpen(), [this](const PointPayment &chosen) { chosen.onRoom ? post() : payWithPoints(chosen); }},
-                {whileOpen(), refuse});
+            promptPointPayment(
+                currentGuest->rmno, cards, payment == MealRules::PointsOrRoom,
+                {openContext(),
+                 [this](const PointPayment &chosen) { chosen.chargesRoom ? postToRoom() : payWithPoints(chosen); }},
+                {openContext(), refuse});
         };
-        findMealCards(guest->rmno, {whileOpen(), ofGuest(ask)}, failed());
+        findMemberCardsInRoom(currentGuest->rmno, {openContext(), forCurrentGuest(ask)}, errorHandler());
     };
-    TheAlert::show(said(hasNone ? "meal_none_question" : "meal_used_question", guest->rmno, Language::text(how)), {},
-                   TheAlert::YES | TheAlert::NO, nullptr,
-                   {whileOpen(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : refuse(); }},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::show(
+        roomMessage(hasNone ? "meal_none_question" : "meal_used_question", currentGuest->rmno, Language::text(how)), {},
+        TheAlert::YES | TheAlert::NO, nullptr,
+        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : refuse(); }},
+        {.defaultButtonFlag = TheAlert::YES});
 }
 
-void PackagesBlendClient::post()
+void PackagesBlendClient::postToRoom()
 {
-    const auto answer = said("meal_posted", guest->rmno);
-    postMeal(guest->rmno, *station, {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
+    const auto answer = roomMessage("meal_posted", currentGuest->rmno);
+    chargeMealToRoom(currentGuest->rmno, *station,
+                     {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, answer); }, answer)},
+                     errorHandler());
 }
 
 void PackagesBlendClient::payWithPoints(const PointPayment &payment)
 {
-    const auto answer = said("meal_points_paid", guest->rmno);
-    payMeal(guest->rmno, payment.cardNo, payment.points,
-            {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
+    const auto answer = roomMessage("meal_points_paid", currentGuest->rmno);
+    payMealWithPoints(currentGuest->rmno, payment.cardNo, payment.points,
+                      {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, answer); }, answer)},
+                      errorHandler());
 }
 
-void PackagesBlendClient::end(Tone tone, const QString &text, bool isHeard)
+void PackagesBlendClient::finishGuest(SignState tone, const QString &text, bool isHeard)
 {
-    show(tone, text);
-    if (!waiting.isEmpty()) // the next one has the sign already
-        sayInPassing(text, tone == Good ? Passing::Done : Passing::Fault);
+    showSign(tone, text);
+    if (!waitingGuests.isEmpty()) // the next one has the sign already
+        showToast(text, tone == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isHeard)
-        sound(tone, guest->rmno);
-    readRoom();
-    readDay();
-    guest.reset();
-    ++served;
-    if (!cards->readsAll() && !Popup::covers(this))
+        playSound(tone, currentGuest->rmno);
+    loadRoomData();
+    loadDayTotals();
+    currentGuest.reset();
+    ++guestNumber;
+    if (!cardReader->isReadingContinuously() && !Popup::covers(this))
         room->setFocus();
-    if (!waiting.isEmpty())
-        check(waiting.takeFirst());
+    if (!waitingGuests.isEmpty())
+        checkGuest(waitingGuests.takeFirst());
 }
 
-void PackagesBlendClient::tellLate(const QString &text, bool isLatest)
+void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 {
     if (text.isEmpty())
         return;
-    if (guest || !isLatest)
-        return sayInPassing(text);
-    show(Good, text);
-    readRoom();
-    readDay();
+    if (currentGuest || !isLatest)
+        return showToast(text);
+    showSign(Allowed, text);
+    loadRoomData();
+    loadDayTotals();
 }
 
 // What the sign said may be of the guest who can eat again.
-void PackagesBlendClient::takenBack()
+void PackagesBlendClient::handleMealCancelled()
 {
-    if (!guest) {
-        show(Quiet, Language::text("meal_welcome"));
+    if (!currentGuest) {
+        showSign(Neutral, Language::text("meal_welcome"));
         room->setFocus(Qt::OtherFocusReason); // the next number takes the place of the last one
     }
-    readRoom();
-    readDay();
+    loadRoomData();
+    loadDayTotals();
 }
 
-void PackagesBlendClient::sound(Tone tone, const QString &rmno)
+void PackagesBlendClient::playSound(SignState tone, const QString &rmno)
 {
     const auto mode = station ? station->isSound : QString();
-    if (mode == u"1" && tone != Quiet)
-        sounds.play({Sounds::file(option("package", "package_sound_file").section(u';', tone != Good, tone != Good))},
+    if (mode == u"1" && tone != Neutral)
+        sounds.play({SoundPlayer::filePath(
+                        optionValue("package", "package_sound_file").section(u';', tone != Allowed, tone != Allowed))},
                     {});
-    else if ((mode == u"2" || mode == u"T") && tone == Good)
-        sounds.say(rmno);
+    else if ((mode == u"2" || mode == u"T") && tone == Allowed)
+        sounds.speakNumber(rmno);
 }
 
-Reply<Fault> PackagesBlendClient::failed()
+Callback<Fault> PackagesBlendClient::errorHandler()
 {
-    return {whileOpen(), ofGuest([this](const Fault &fault) {
-                const bool isRefused = Underway::isRefused(fault);
-                end(isRefused ? Bad : Doubt,
-                    guest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) + faultText(fault));
+    return {openContext(), forCurrentGuest([this](const Fault &fault) {
+                const bool isRefused = PendingRequest::isNotProcessed(fault);
+                finishGuest(isRefused ? Refused : Unknown,
+                            currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
+                                faultText(fault));
             })};
 }
 
-void PackagesBlendClient::show(Tone tone, const QString &text)
+void PackagesBlendClient::showSign(SignState tone, const QString &text)
 {
     // What takes long to say is for the one at the desk.
     const auto more = text.section(u'\n', 1);
@@ -408,13 +431,16 @@ void PackagesBlendClient::show(Tone tone, const QString &text)
                                .arg(Theme::size(17))
                                .arg(more.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
                          : text);
-    setLook(sign, tone == Good ? "signGood" : tone == Bad ? "signBad" : tone == Doubt ? "signDoubt" : "signQuiet");
+    setLook(sign, tone == Allowed   ? "signGood"
+                  : tone == Refused ? "signBad"
+                  : tone == Unknown ? "signDoubt"
+                                    : "signQuiet");
 }
 
 // The next room, which stays there.
 bool PackagesBlendClient::isTyping() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
 
-void PackagesBlendClient::name(const QString &rmno, const QString &accnt)
+void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
     shownAccnt = accnt;
@@ -424,55 +450,55 @@ void PackagesBlendClient::name(const QString &rmno, const QString &accnt)
     room->selectAll();
 }
 
-void PackagesBlendClient::askMeals(const Reply<QList<PackageBfDetail>> &found, const Reply<Fault> &lost) const
+void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &lost) const
 {
-    if (rules.goesByAccount)
+    if (rules.checksByAccount)
         breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, lost);
     else
         breakFastInfo(shownRoom, found, lost);
 }
 
-void PackagesBlendClient::readRoom()
+void PackagesBlendClient::loadRoomData()
 {
     if (shownRoom.isEmpty()) {
-        shown.clear();
-        for (auto *list : {entitled, guests, eatenHere})
+        shownMeals.clear();
+        for (auto *list : {mealListView, guests, consumedListView})
             list->clear();
         return;
     }
-    const Unheard background;
-    askMeals({whileOpen(), latestRoom([this](const QList<PackageBfDetail> &meals) {
-                  shown = meals;
-                  entitled->search();
-              })});
+    const IgnoreFailures background;
+    fetchMeals({openContext(), latestRoom([this](const QList<PackageBfDetail> &meals) {
+                    shownMeals = meals;
+                    mealListView->search();
+                })});
     const ListQuery here{.fields = {{"rmno", shownRoom}}};
-    eatenHere->search(here);
+    consumedListView->search(here);
     if (UserManager::checkAuth("see_master_info") == u"1")
         guests->search(here);
 }
 
-void PackagesBlendClient::readDay()
+void PackagesBlendClient::loadDayTotals()
 {
-    const Unheard background;
-    breakFastHeardGet({whileOpen(), [this](const std::optional<BreakFastNumDto> &day) {
+    const IgnoreFailures background;
+    breakFastHeardGet({openContext(), [this](const std::optional<BreakFastNumDto> &day) {
                            const auto now = day.value_or(BreakFastNumDto());
                            QStringList texts;
                            for (const auto &[caption, figure] :
                                 {std::pair("vuz_total", now.bfTotal),
                                  {"vuz_today_used", now.bfUsed},
-                                 {"vuz_today_surplus", mealsLeft(now.bfTotal, now.bfUsed)},
+                                 {"vuz_today_surplus", remainingMeals(now.bfTotal, now.bfUsed)},
                                  {"amount", now.bfCost}})
                                texts << Language::text(caption) + u' ' + figure;
                            figures->setText(texts.join(QStringLiteral("    ")));
                        }});
 }
 
-void PackagesBlendClient::setCycling(bool on)
+void PackagesBlendClient::setContinuousReading(bool on)
 {
     if (on)
-        cards->readAll(timeTi->value());
+        cardReader->startContinuousReading(timeTi->value());
     else
-        cards->stop();
+        cardReader->stop();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
     if (openFlag())

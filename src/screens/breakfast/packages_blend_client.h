@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/records/list_screen.h"
-#include "device/sounds.h"
+#include "device/sound_player.h"
 #include "screens/breakfast/meal_windows.h"
 
 #include <QElapsedTimer>
@@ -25,75 +25,75 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void dayBegun() override;
+    void handleNewBusinessDay() override;
     // The room that was typed. Some hotels ask for no right where its card was read.
     void checkFirst(bool byCard = false);
 
     // Nobody queues for a hotel that doesn't answer.
-    static inline std::chrono::milliseconds longestWait{8000};
+    static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
-    enum Tone { Quiet, Good, Bad, Doubt };
+    enum SignState { Neutral, Allowed, Refused, Unknown };
     QWidget *roomPage();
 
-    void findStation();
+    void loadStation();
     // Answers whether it serves something else than before.
-    bool take(const PosBfStation &now);
-    void setUp(const PosBfStation &from);
-    void rebuild();
+    bool setStation(const PosBfStation &now);
+    void configureStation(const PosBfStation &from);
+    void rebuildMeals();
 
-    void check(const MealCheck &next);
-    void decide();
-    void eat(const QList<MealPortions> &meals, int eaten = 0);
-    void offerToPay();
-    void post();
+    void checkGuest(const MealCheck &next);
+    void processGuest();
+    void consumeMeals(const QList<MealPortions> &meals, int eaten = 0);
+    void offerPayment();
+    void postToRoom();
     void payWithPoints(const PointPayment &payment);
     // What the hotel says about this guest. Who had to go without an answer is still told of a breakfast that counts.
     template <class F>
-    auto ofGuest(F answered, const QString &late = {})
+    auto forCurrentGuest(F answered, const QString &late = {})
     {
-        patience.start(longestWait);
-        return [this, mine = served, late, answered = std::move(answered)](const auto &...answer) {
-            if (mine != served)
-                return tellLate(late, served == mine + 1);
-            patience.stop();
+        replyTimer.start(serverTimeout);
+        return [this, mine = guestNumber, late, answered = std::move(answered)](const auto &...answer) {
+            if (mine != guestNumber)
+                return showLateReply(late, guestNumber == mine + 1);
+            replyTimer.stop();
             answered(answer...);
         };
     }
     // The guest has an answer, and the next one may come.
-    void end(Tone tone, const QString &text, bool isHeard = false);
-    void tellLate(const QString &text, bool isLatest);
-    void takenBack();
-    void sound(Tone tone, const QString &rmno = {});
-    Reply<Fault> failed();
-    void show(Tone tone, const QString &text);
+    void finishGuest(SignState tone, const QString &text, bool isHeard = false);
+    void showLateReply(const QString &text, bool isLatest);
+    void handleMealCancelled();
+    void playSound(SignState tone, const QString &rmno = {});
+    Callback<Fault> errorHandler();
+    void showSign(SignState tone, const QString &text);
     bool isTyping() const;
-    void name(const QString &rmno, const QString &accnt = {});
-    void askMeals(const Reply<QList<PackageBfDetail>> &found, const Reply<Fault> &lost = {}) const;
-    void readRoom();
-    void readDay();
-    void setCycling(bool on);
+    void showRoomNumber(const QString &rmno, const QString &accnt = {});
+    void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &lost = {}) const;
+    void loadRoomData();
+    void loadDayTotals();
+    void setContinuousReading(bool on);
 
     MealRules rules;
-    QPointer<QObject> login; // whose room and station stand here
+    QPointer<QObject> shownSession; // whose room and station stand here
     std::optional<PosBfStation> station;
-    std::optional<MealCheck> guest; // is being served
-    int served = 0;
-    QElapsedTimer pressed;
-    QTimer patience; // while the hotel is asked
-    QList<MealCheck> waiting;
+    std::optional<MealCheck> currentGuest; // is being served
+    int guestNumber = 0;
+    QElapsedTimer sinceLastCheck;
+    QTimer replyTimer; // while the hotel is asked
+    QList<MealCheck> waitingGuests;
     QString shownRoom, shownAccnt;
-    QList<PackageBfDetail> shown; // of the room
+    QList<PackageBfDetail> shownMeals; // of the room
 
     QLineEdit *const room;
     QCheckBox *const packagesSearchMode;
     QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;
-    QLabel *const sign, *const reader, *const figures;
-    ListView *entitled, *guests, *eatenHere;
+    QLabel *const sign, *const readerStatus, *const figures;
+    ListView *mealListView, *guests, *consumedListView;
     Tabs *const tabs;
 
-    MealCardReader *const cards;
-    Latest latestRoom;
-    Sounds sounds;
+    MealCardReader *const cardReader;
+    StaleReplyFilter latestRoom;
+    SoundPlayer sounds;
 };

@@ -8,16 +8,16 @@
 
 namespace {
 
-QVariant heldOn(const QVariant &row)
+QVariant accountBalance(const QVariant &row)
 {
     const auto account = CardAccountMaster::of(row);
-    return account.countsUses() ? QVariant(account.usesLeft()) : QVariant::fromValue(account.balance());
+    return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.balance());
 }
 
-QVariant usableOn(const QVariant &row)
+QVariant accountUsableBalance(const QVariant &row)
 {
     const auto account = CardAccountMaster::of(row);
-    return account.countsUses() ? QVariant(account.usesLeft()) : QVariant::fromValue(account.usable());
+    return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.availableAmount());
 }
 
 QVariant accountState(const QVariant &row)
@@ -38,72 +38,76 @@ GridColumn bookedColumn(const char *title, const char *money, const char *uses)
 } // namespace
 
 CardAccountClient::CardAccountClient()
-    : CardScreen({{"balance", [](const CardInfoDto &card) { return card.cardBase.balance().toString(); }},
-                  {"freeze_gridColumn", [](const CardInfoDto &card) { return card.cardBase.freeze.toString(); }},
-                  {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
-                  {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.usable().toString(); }}},
-                 cardMoneyActions())
-    , accounts(new ListView({.source =
-                                 [this](const ListQuery &, const ListAnswer &answer) {
-                                     if (!shown.isLoaded())
-                                         return answer(QVariantList());
-                                     FCommonFacadeService::listBySyslistMeta(
-                                         {}, "list_card_accountMaster_f",
-                                         sqlText(u" card_id = ?", {shown.card.cardBase.id.toId()}), answer);
-                                 },
-                             .columns = {{"name", "card_accnt_name", 130},
-                                         {.title = "balance", .width = 70, .text = heldOn},
-                                         {.title = "card_availBalance", .width = 70, .text = usableOn},
-                                         {.title = "status", .width = 60, .text = accountState}},
-                             .identity = "accnt",
-                             .opensOn = [](const QVariant &row) { return CardAccountMaster::of(row).tag == u"BASE"; }}))
+    : CardScreen(
+          {{"balance", [](const CardInfoDto &card) { return card.cardBase.balance().toString(); }},
+           {"freeze_gridColumn", [](const CardInfoDto &card) { return card.cardBase.freeze.toString(); }},
+           {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
+           {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.availableAmount().toString(); }}},
+          cardMoneyActions())
+    , accounts(
+          new ListView({.source =
+                            [this](const ListQuery &, const ListCallback &answer) {
+                                if (!cardView.isLoaded())
+                                    return answer(QVariantList());
+                                FCommonFacadeService::listBySyslistMeta(
+                                    {}, "list_card_accountMaster_f",
+                                    bindSqlValues(u" card_id = ?", {cardView.card.cardBase.id.toId()}), answer);
+                            },
+                        .columns = {{"name", "card_accnt_name", 130},
+                                    {.title = "balance", .width = 70, .text = accountBalance},
+                                    {.title = "card_availBalance", .width = 70, .text = accountUsableBalance},
+                                    {.title = "status", .width = 60, .text = accountState}},
+                        .identity = "accnt",
+                        .isInitialRow = [](const QVariant &row) { return CardAccountMaster::of(row).tag == u"BASE"; }}))
 {
-    makeEntries(
-        "a.hotel_id", "ListCardAccount_f",
-        [this] { return shown.account.isNew() ? QString() : sqlText(u" accnt = ?", {shown.account.id.toId()}); },
-        {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
-         {"ta_descript|ta_descript_en", "descript", 120},
-         bookedColumn("card_paid_in", "pay", "times_pay"),
-         bookedColumn("card_paid_out", "charge", "times_charge"),
-         {"ta_remark", "remark", 110},
-         {"create_user", "user", 60}});
-    connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::load);
+    createEntryList("a.hotel_id", "ListCardAccount_f",
+                    [this] {
+                        return cardView.account.isNew() ? QString()
+                                                        : bindSqlValues(u" accnt = ?", {cardView.account.id.toId()});
+                    },
+                    {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
+                     {"ta_descript|ta_descript_en", "descript", 120},
+                     bookedColumn("card_paid_in", "pay", "times_pay"),
+                     bookedColumn("card_paid_out", "charge", "times_charge"),
+                     {"ta_remark", "remark", 110},
+                     {"create_user", "user", 60}});
+    connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedAccount);
     auto *uses = new QWidget;
     auto *price = new QLabel;
     Row{noMargin, "price_unin_gridColumn", price, stretch}.attachTo(uses);
     connect(actions, &ActionList::refreshed, uses, [=, this] {
-        price->setText(shown.account.chargePt);
-        uses->setVisible(shown.account.countsUses());
+        price->setText(cardView.account.chargePt);
+        uses->setVisible(cardView.account.countsUses());
     });
     Column{
-        head, new ActionBar(actions, 7), {Row{noMargin, {Column{noMargin, {accounts, 1}, uses}, 2}, {entries, 3}}, 1}}
+        header, new ActionBar(actions, 7), {Row{noMargin, {Column{noMargin, {accounts, 1}, uses}, 2}, {entries, 3}}, 1}}
         .attachTo(this);
 }
 
 // The list doesn't tell everything about an account.
-void CardAccountClient::load()
+void CardAccountClient::loadSelectedAccount()
 {
-    const auto id = plainText(value(accounts->selected().value(0), "accnt"));
-    if (id != shown.account.id.toString()) {
-        shown.account = {};
-        shown.entry = {};
+    const auto id = valueToText(value(accounts->selected().value(0), "accnt"));
+    if (id != cardView.account.id.toString()) {
+        cardView.account = {};
+        cardView.entry = {};
         entries->clear();
         actions->refresh();
     }
-    const auto take = selected([this](const std::optional<CardAccountMaster> &account) {
-        shown.account = account.value_or(CardAccountMaster());
+    const auto take = latestAccount([this](const std::optional<CardAccountMaster> &account) {
+        cardView.account = account.value_or(CardAccountMaster());
         actions->refresh();
         entries->search();
     });
     if (!id.isEmpty())
-        CardFacadeService::findCardAccountMasterById(id, {whileOpen(), take});
+        CardFacadeService::findCardAccountMasterById(id, {openContext(), take});
 }
 
 void CardAccountClient::cardChanged()
 {
-    if (shown.isLoaded())
+    if (cardView.isLoaded())
         return accounts->reload();
-    shown.account = {};
+    cardView.account = {};
     accounts->clear();
     entries->clear();
 }

@@ -14,8 +14,8 @@ protected:
     void cardChanged() override;
 
 private:
-    void load();
+    void loadSelectedAccount();
 
-    Latest selected;
+    StaleReplyFilter latestAccount;
     ListView *accounts;
 };

@@ -3,11 +3,11 @@
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pay_kind.h"
 #include "local/codes/pay_ways.h"
+#include "local/codes/payment_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_windows.h"
@@ -20,51 +20,51 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 
 #include <QLineEdit>
 
 namespace {
 
-using Answer = Reply<>;
-using Failure = Reply<Fault>;
+using Answer = Callback<>;
+using Failure = Callback<Fault>;
 
-QObject *login() { return UserManager::whileLoggedIn(); }
+QObject *sessionContext() { return UserManager::sessionContext(); }
 QString idOf(const CardView &view) { return view.card.cardBase.id.toString(); }
 QString accountOf(const CardView &view) { return view.account.id.toString(); }
 
-constexpr AmountForm uses{.floatFigure = 0, .isMoney = false};
+constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
 QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
 // What a payment begins with, as a code: elsewhere cash is a whole category.
-QString cashCode()
+QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
     for (const auto &code : cardPayments())
-        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::isPaidNow(code))
+        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::isImmediatePayment(code))
             return code.code;
     return {};
 }
 
-void topUp(const CardView &view, const Done &done)
+void topUp(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *code = cardPaymentField();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
         const auto sum = Money(amount->value()).toString();
-        auto change = view.change("card_top_up_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, amount->value());
+        auto change = view.makeChange("card_top_up_of", sum, begun, typed);
+        change.entryQuery = CardEntryQuery::forAccount(view.account, amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), "", "", "",
                                               "", typed["remark"].toString(), done, failed);
         };
         change(paid, paid);
     };
-    (new FormDialog("recharge", QVariantMap{{"code", cashCode()}},
-                    {view.field(),
-                     {"amount", "money_colon", amount, aboveZero(amount, "mem_entry_amount")},
+    (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
+                    {view.cardField(),
+                     {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
                      {"code", "payment_colon", code, cardPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
                     send))
@@ -72,7 +72,7 @@ void topUp(const CardView &view, const Done &done)
 }
 
 // Charged with what the card itself brings along; its holder isn't asked here.
-void charge(const CardView &view, const Done &done)
+void charge(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *code =
@@ -84,65 +84,65 @@ void charge(const CardView &view, const Done &done)
         note->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
     };
     const auto isRoomFee = [](const QVariant &code) {
-        const auto roomFees = option("audit", "ta_code_for_room_fee").split(u',');
+        const auto roomFees = optionValue("audit", "ta_code_for_room_fee").split(u',');
         return code.toString().isEmpty()                                 ? QStringLiteral("select_codeTransaction")
                : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
                                                                          : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
         const auto sum = Money(amount->value()).toString();
-        auto change = view.change("card_charge_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, -amount->value());
+        auto change = view.makeChange("card_charge_of", sum, begun, typed);
+        change.entryQuery = CardEntryQuery::forAccount(view.account, -amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
-                                                    view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
-                                                    {}, {}, begun, "", typed["remark"].toString(),
-                                                    {login(), [done](const CardAccount &) { done(); }}, failed);
+            CardFacadeService::saveAccountChargeOwn(
+                view.card.cardBase.innerCardNo, accountOf(view), view.card.cardBase.password, sum,
+                typed["code"].toString(), {}, "", {}, {}, begun, "", typed["remark"].toString(),
+                {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
         };
         const auto tell = [=] {
             charged();
-            sayInPassing(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
+            showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
         };
-        change({login(), tell}, charged);
+        change({sessionContext(), tell}, charged);
     };
-    auto *dialog = new FormDialog(
-        "card_charge_tile", QVariantMap(),
-        {view.field(),
-         {"code", "charge_code_colon", code, FieldRules{.check = isRoomFee, .unknown = "select_codeTransaction"}},
-         {"amount", "money_colon", amount, aboveZero(amount, "amount_unavailable")},
-         {"remark", "remark", new QLineEdit},
-         {"", nullptr, note, FieldRules{.wide = true}}},
-        send);
-    MemberCardRules::whenBelowLimit(view.card, {note, remind});
+    auto *dialog = new FormDialog("card_charge_tile", QVariantMap(),
+                                  {view.cardField(),
+                                   {"code", "charge_code_colon", code,
+                                    FieldRules{.check = isRoomFee, .unknownCodeError = "select_codeTransaction"}},
+                                   {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
+                                   {"remark", "remark", new QLineEdit},
+                                   {"", nullptr, note, FieldRules{.wide = true}}},
+                                  send);
+    MemberCardRules::checkBalanceLimit(view.card, {note, remind});
     dialog->open(done);
 }
 
-void takeUses(const CardView &view, const Done &done)
+void chargeUses(const CardView &view, const CompletionHandler &done)
 {
-    auto *count = new NumericTextinput(uses);
-    const auto isLeft = [count, left = view.account.usesLeft()](const QVariant &) {
+    auto *count = new NumericTextinput(useCountFormat);
+    const auto isLeft = [count, left = view.account.remainingUses()](const QVariant &) {
         return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
         const auto sum = QString::number(int(count->value()));
-        auto change = view.change("card_uses_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account);
+        auto change = view.makeChange("card_uses_of", sum, begun, typed);
+        change.entryQuery = CardEntryQuery::forAccount(view.account);
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(
                 view.account.cardId, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
-                {login(),
+                {sessionContext(),
                  [done](Num left) {
                      done();
-                     sayInPassing(LanguageUtil::getMessage(Language::text("card_time_balance"), left.toString()));
+                     showToast(LanguageUtil::getMessage(Language::text("card_time_balance"), left.toString()));
                  }},
                 failed);
         };
         change(charged, charged);
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
-                    {view.field(),
+                    {view.cardField(),
                      {{}, "price_unin_gridColumn", new QLabel(view.account.chargePt)},
-                     {{}, "card_availBalance_times", new QLabel(QString::number(view.account.usesLeft()))},
+                     {{}, "card_availBalance_times", new QLabel(QString::number(view.account.remainingUses()))},
                      {"uses", "card_uses", count, FieldRules{.check = isLeft}},
                      {"remark", "remark", new QLineEdit}},
                     send))
@@ -150,15 +150,16 @@ void takeUses(const CardView &view, const Done &done)
 }
 
 // Below zero it takes something away.
-void adjust(const CardView &view, const Done &done)
+void adjust(const CardView &view, const CompletionHandler &done)
 {
     const bool counts = view.account.countsUses();
-    auto *by = new NumericTextinput(counts ? uses : AmountForm());
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &adjusted) {
+    auto *by = new NumericTextinput(counts ? useCountFormat : AmountFormat());
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &adjusted) {
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
-        auto change = view.change("card_adjustment_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, counts ? std::nullopt : std::optional<Money>(by->value()));
+        auto change = view.makeChange("card_adjustment_of", sum, begun, typed);
+        change.entryQuery =
+            CardEntryQuery::forAccount(view.account, counts ? std::nullopt : std::optional<Money>(by->value()));
         change.send = [=](const Answer &done, const Failure &failed) {
             if (counts)
                 CardFacadeService::adjustAccountTimes(idOf(view), accountOf(view), sum, "", "", "", "", reason, done,
@@ -170,33 +171,33 @@ void adjust(const CardView &view, const Done &done)
         change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
-                    {view.field(),
+                    {view.cardField(),
                      {"by", counts ? "card_uses" : "money_colon", by,
-                      notZero(by, counts ? "card_entry_times_adgust" : "mem_entry_amount")},
+                      requireNonZero(by, counts ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
                     send))
         ->open(done);
 }
 
 // To the main account of another card.
-void transfer(const CardView &view, const Done &done)
+void transfer(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *target = new MemberCardInput;
-    target->use = "account";
+    target->purpose = "account";
     const auto isThere = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
         return !(amount->value() > 0)            ? QStringLiteral("mem_entry_amount")
                : Money(amount->value()) > usable ? QStringLiteral("card_account_not_enough")
                                                  : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &moved) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
         const auto sum = Money(amount->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase;
         const auto found = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
-                return void(refuseField(target, "card_target_missing"));
-            auto change = view.change("card_transfer_of", sum, begun, typed);
-            change.trace = CardTrace::entry(view.account, -Money(sum.toDouble()));
+                return void(rejectField(target, "card_target_missing"));
+            auto change = view.makeChange("card_transfer_of", sum, begun, typed);
+            change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(sum.toDouble()));
             change.send = [=](const Answer &done, const Failure &failed) {
                 CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
                                                    account->id.toString(), sum, "", typed["remark"].toString(), begun,
@@ -207,15 +208,15 @@ void transfer(const CardView &view, const Done &done)
         CardFacadeService::findCardAccountMasterBaseByCardId(to.innerCardNo, {target, found}, moved.failed());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
-                    {view.field(),
-                     targetField(target, view),
+                    {view.cardField(),
+                     targetCardField(target, view),
                      {"amount", "money_colon", amount, FieldRules{.check = isThere}},
                      {"remark", "remark", new QLineEdit}},
                     send))
         ->open(done);
 }
 
-QString notReversible(const CardView &view)
+QString reversalError(const CardView &view)
 {
     if (!view.entry.isValid())
         return Language::text("comm_select_one_recond");
@@ -223,34 +224,35 @@ QString notReversible(const CardView &view)
     return isOfToday ? QString() : Language::text("comm_rush_day_account");
 }
 
-void reverse(const CardView &view, const Done &done)
+void reverse(const CardView &view, const CompletionHandler &done)
 {
     const auto of = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
-        const auto entry = plainText(value(view.entry, "id"));
-        auto change = view.change("card_reversal_of", sum, begun, {{"entry", entry}});
-        change.trace = CardTrace::entry(view.account, of("charge") - of("pay"));
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &reversed) {
+        const auto entry = valueToText(value(view.entry, "id"));
+        auto change = view.makeChange("card_reversal_of", sum, begun, {{"entry", entry}});
+        change.entryQuery = CardEntryQuery::forAccount(view.account, of("charge") - of("pay"));
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", entry, "", typed["remark"].toString(),
                                              done, failed);
         };
         change(reversed, reversed);
     };
-    const auto what = localValue(view.entry, "ta_descript|ta_descript_en").toString();
-    (new FormDialog(
-         "card_reverse", QVariantMap(),
-         {view.field(), {{}, "money_colon", new QLabel(what + "  " + sum)}, {"remark", "folio_reason", new QLineEdit}},
-         send))
+    const auto what = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
+    (new FormDialog("card_reverse", QVariantMap(),
+                    {view.cardField(),
+                     {{}, "money_colon", new QLabel(what + "  " + sum)},
+                     {"remark", "folio_reason", new QLineEdit}},
+                    send))
         ->open(done);
 }
 
 // Beyond what was paid in.
-void changeLimit(const CardView &view, const Done &done)
+void changeLimit(const CardView &view, const CompletionHandler &done)
 {
-    const bool isCharge = view.account.limitOf(view.card.cardBase) == &CardAccountMaster::chargeLimit;
-    const Stored<CardAccountMaster> accounts{
+    const bool isCharge = view.account.limitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
+    const RecordStore<CardAccountMaster> accounts{
         .find = [](const CardAccountMaster &one,
                    const auto &now) { CardFacadeService::findCardAccountMasterById(one.id.toString(), now); },
         .change = CardFacadeService::updateCardAccountMaster};
@@ -259,37 +261,37 @@ void changeLimit(const CardView &view, const Done &done)
         const auto isRight = [limit](const QVariant &) {
             return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
-        (new FormDialog(
-             "credit_label", account,
-             {view.field(), {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = isRight}}},
-             accounts))
+        (new FormDialog("credit_label", account,
+                        {view.cardField(),
+                         {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = isRight}}},
+                        accounts))
             ->open(done);
     };
-    accounts.with(view.account, edit);
+    accounts.fetchCurrent(view.account, edit);
 }
 
 bool isOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
-bool holdsMoney(const CardView &view) { return isOpen(view) && view.account.takesMoney(); }
+bool canHoldMoney(const CardView &view) { return isOpen(view) && view.account.acceptsMoney(); }
 
-QString notChargeable(const CardView &view)
+QString chargeError(const CardView &view)
 {
-    const bool isBarred = option("other", "allowedInvalidCardUse") == u'F' &&
+    const bool isBarred = optionValue("other", "allowedInvalidCardUse") == u'F' &&
                           MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
     return isBarred ? Language::text("card_expired") : QString();
 }
 
-void printEntries(const CardPaper &paper, const CardView &view)
+void printEntries(const CardPrintDefinition &paper, const CardView &view)
 {
     const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto print = [=](const QVariantMap &typed, const Done &printed) {
+    const auto print = [=](const QVariantMap &typed, const CompletionHandler &printed) {
         printed();
         if (typed["what"] == "selBill") {
             const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
-            if (!has(paper.in) && !has(paper.out))
+            if (!has(paper.creditField) && !has(paper.debitField))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
-            return BillUtil::print({.code = has(paper.in) ? paper.inBill : paper.outBill,
+            return BillUtil::print({.code = has(paper.creditField) ? paper.creditBill : paper.debitBill,
                                     .dataId = "-1",
-                                    .parameters = {{"id", plainText(value(view.entry, "id"))}}});
+                                    .parameters = {{"id", valueToText(value(view.entry, "id"))}}});
         }
         const bool all = typed["what"] == "allBill";
         ReportUtil::previewByReportCenterCode(
@@ -297,34 +299,35 @@ void printEntries(const CardPaper &paper, const CardView &view)
                                                    {"BEGIN_DATE", all ? QVariant() : typed["begin"]},
                                                    {"END_DATE", all ? QVariant() : typed["end"]}}});
     };
-    (new FormDialog("print_label", QVariantMap{{"what", "selBill"}},
-                    {view.field(),
-                     {"what", "print_label",
-                      new ChoiceBox({{"selBill", "card_print_cur_label"},
-                                     {"allBill", "card_print_all_label"},
-                                     {"dateBill", "card_print_days"}})},
-                     {"begin", "begin_date", new DateField,
-                      FieldRules{.check = required("card_select_dateBegin"), .shows = isRange}},
-                     {"end", "end_date", new DateField,
-                      FieldRules{.check = required("card_select_dateEnd"), .from = {"begin"}, .shows = isRange}}},
-                    print))
+    (new FormDialog(
+         "print_label", QVariantMap{{"what", "selBill"}},
+         {view.cardField(),
+          {"what", "print_label",
+           new ChoiceBox({{"selBill", "card_print_cur_label"},
+                          {"allBill", "card_print_all_label"},
+                          {"dateBill", "card_print_days"}})},
+          {"begin", "begin_date", new DateField,
+           FieldRules{.check = required("card_select_dateBegin"), .isShown = isRange}},
+          {"end", "end_date", new DateField,
+           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = isRange}}},
+         print))
         ->open();
 }
 
 } // namespace
 
-FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason)
 {
     return {.check = [=](const QVariant &) {
         return amount->value() > 0 ? "" : amount->value() < 0 ? "above_zero" : reason;
     }};
 }
-FieldRules notZero(const NumericTextinput *amount, const char *reason)
+FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
 {
     return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
 }
 
-FormField targetField(MemberCardInput *target, const CardView &view)
+FormField targetCardField(MemberCardInput *target, const CardView &view)
 {
     const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &picked = target->member().cardInfoDto.cardBase;
@@ -335,20 +338,20 @@ FormField targetField(MemberCardInput *target, const CardView &view)
     return {"target", "card_target", target, FieldRules{.check = isOther}};
 }
 
-Action<CardView> cardLink(const char *caption, const char *icon, const QString &screen)
+Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen)
 {
     return {.caption = caption,
             .icon = icon,
-            .works = &CardView::isLoaded,
-            .call = [screen](const CardView &view, const Done &) { Views::openClient(screen, view.row); }};
+            .isEnabled = &CardView::isLoaded,
+            .call = [screen](const CardView &view, const CompletionHandler &) { Views::openClient(screen, view.row); }};
 }
 
-Action<CardView> printAction(const CardPaper &paper)
+Action<CardView> printAction(const CardPrintDefinition &paper)
 {
     return {.caption = "print_label",
             .icon = "print",
-            .works = &CardView::isLoaded,
-            .call = [paper](const CardView &view, const Done &) { printEntries(paper, view); }};
+            .isEnabled = &CardView::isLoaded,
+            .call = [paper](const CardView &view, const CompletionHandler &) { printEntries(paper, view); }};
 }
 
 SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, cardPayments); }
@@ -361,66 +364,79 @@ FieldRules cardPaymentRules()
             return QStringLiteral("mem_select_pay_ment");
         for (const auto &code : cardPayments())
             if (code.code == typed.toString())
-                return QList{PayKind::Points, PayKind::StoredValue, PayKind::Account}.contains(postedAs(code)) ||
-                               !LocalDBUtil::isPaidNow(code)
+                return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
+                           paymentKindByCategory(code)) ||
+                               !LocalDBUtil::isImmediatePayment(code)
                            ? QStringLiteral("mem_cant_allow_pay_ment")
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");
     };
-    return {.check = isMoney, .unknown = "mem_pay_code_not_exist"};
+    return {.check = isMoney, .unknownCodeError = "mem_pay_code_not_exist"};
 }
 
 QList<Action<CardView>> cardMoneyActions()
 {
     using enum CardOperation;
     return {
-        onCard(TopUp, "member!allowPay", {.caption = "recharge", .icon = "add", .works = holdsMoney, .call = topUp}),
-        onCard(TopUp, "member!allowPay,member!scanPayCard",
-               {.caption = "card_account_scan",
-                .icon = "scan",
-                .works = [](const CardView &view) { return isOpen(view) && view.account.tag != u"TREAT"; },
-                .call = topUpByPhone}),
-        onCard(Charge, "member!allowCharge",
-               {.caption = "card_charge_tile",
-                .icon = "cash",
-                .works = isOpen,
-                .refusal = notChargeable,
-                .call = [](const CardView &view,
-                           const Done &done) { (view.account.countsUses() ? takeUses : charge)(view, done); }}),
-        onCard(Adjust, "member!accountadjust",
-               {.caption = "folio_adjust", .icon = "edit", .works = isOpen, .call = adjust}),
-        onCard(Transfer, "member!accountTrans",
-               {.caption = "trans_account_lable", .icon = "move", .works = holdsMoney, .call = transfer}),
-        onCard(Reverse, "member!accountstrike",
-               {.caption = "card_reverse",
-                .icon = "undo",
-                .works = isOpen,
-                .refusal = notReversible,
-                .call =
-                    [](const CardView &view, const Done &done) {
-                        whenWhole(view, {login(), [=] { reverse(view, done); }}, done.failed());
-                    },
-                .success = "comm_rush_success"}),
-        onCard(Freeze, "", {.caption = "freeze", .icon = "lock", .works = holdsMoney, .call = showFrozen}),
-        onCard(Accounts, "member!accountNew",
-               {.caption = "card_new_accnt", .icon = "add", .call = openAccount, .success = "mem_reCharge_success"}),
-        onCard(Accounts, "member!accountClose",
-               {.caption = "card_accnt_close",
-                .icon = "delete",
-                .works = [](const CardView &view) { return isOpen(view) && view.account.tag != u"BASE"; },
-                .refusal =
-                    [](const CardView &view) {
-                        return view.account.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
-                    },
-                .question = "card_close_alert",
-                .call =
-                    [](const CardView &view, const Done &done) {
-                        CardFacadeService::closeCardAccountMaster(view.account.id.toId(), done);
-                    }}),
-        onCard(Adjust, "member!accountadjust",
-               {.caption = "credit_label", .icon = "wallet", .works = holdsMoney, .call = changeLimit}),
+        withCardPermissions(TopUp, "member!allowPay",
+                            {.caption = "recharge", .icon = "add", .isEnabled = canHoldMoney, .call = topUp}),
+        withCardPermissions(
+            TopUp, "member!allowPay,member!scanPayCard",
+            {.caption = "card_account_scan",
+             .icon = "scan",
+             .isEnabled = [](const CardView &view) { return isOpen(view) && view.account.tag != u"TREAT"; },
+             .call = topUpByPhone}),
+        withCardPermissions(Charge, "member!allowCharge",
+                            {.caption = "card_charge_tile",
+                             .icon = "cash",
+                             .isEnabled = isOpen,
+                             .refusalReason = chargeError,
+                             .call =
+                                 [](const CardView &view, const CompletionHandler &done) {
+                                     (view.account.countsUses() ? chargeUses : charge)(view, done);
+                                 }}),
+        withCardPermissions(Adjust, "member!accountadjust",
+                            {.caption = "folio_adjust", .icon = "edit", .isEnabled = isOpen, .call = adjust}),
+        withCardPermissions(
+            Transfer, "member!accountTrans",
+            {.caption = "trans_account_lable", .icon = "move", .isEnabled = canHoldMoney, .call = transfer}),
+        withCardPermissions(
+            Reverse, "member!accountstrike",
+            {.caption = "card_reverse",
+             .icon = "undo",
+             .isEnabled = isOpen,
+             .refusalReason = reversalError,
+             .call =
+                 [](const CardView &view, const CompletionHandler &done) {
+                     ifNotRefunded(view, {sessionContext(), [=] { reverse(view, done); }}, done.failed());
+                 },
+             .successMessage = "comm_rush_success"}),
+        withCardPermissions(
+            Freeze, "", {.caption = "freeze", .icon = "lock", .isEnabled = canHoldMoney, .call = showFrozenAmounts}),
+        withCardPermissions(Accounts, "member!accountNew",
+                            {.caption = "card_new_accnt",
+                             .icon = "add",
+                             .call = openAccount,
+                             .successMessage = "mem_reCharge_success"}),
+        withCardPermissions(
+            Accounts, "member!accountClose",
+            {.caption = "card_accnt_close",
+             .icon = "delete",
+             .isEnabled = [](const CardView &view) { return isOpen(view) && view.account.tag != u"BASE"; },
+             .refusalReason =
+                 [](const CardView &view) {
+                     return view.account.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
+                 },
+             .question = "card_close_alert",
+             .call =
+                 [](const CardView &view, const CompletionHandler &done) {
+                     CardFacadeService::closeCardAccountMaster(view.account.id.toId(), done);
+                 }}),
+        withCardPermissions(
+            Adjust, "member!accountadjust",
+            {.caption = "credit_label", .icon = "wallet", .isEnabled = canHoldMoney, .call = changeLimit}),
         printAction({"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountOf}),
-        cardLink("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+        openScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         quitAction<CardView>(),
     };
 }

@@ -14,17 +14,17 @@ SuggestDataInput *cardPaymentField();
 FieldRules cardPaymentRules();
 
 // The bills and the list of a card's entries.
-struct CardPaper
+struct CardPrintDefinition
 {
-    const char *in, *out;               // fields of an entry
-    const char *inBill, *outBill;       // their bills
-    const char *report, *cardParameter; // of all entries
+    const char *creditField, *debitField; // fields of an entry
+    const char *creditBill, *debitBill;   // their bills
+    const char *report, *cardParameter;   // of all entries
     QString (*cardValue)(const CardView &view);
 };
-Action<CardView> printAction(const CardPaper &paper);
+Action<CardView> printAction(const CardPrintDefinition &paper);
 
 // What their forms and actions share.
-FieldRules aboveZero(const NumericTextinput *amount, const char *reason);
-FieldRules notZero(const NumericTextinput *amount, const char *reason);
-FormField targetField(MemberCardInput *target, const CardView &view);
-Action<CardView> cardLink(const char *caption, const char *icon, const QString &screen);
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
+FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
+FormField targetCardField(MemberCardInput *target, const CardView &view);
+Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen);

@@ -11,10 +11,10 @@
 
 namespace {
 
-using Check = std::function<void(const QString &secret, const Reply<bool> &answer)>;
+using SecretVerifier = std::function<void(const QString &secret, const Callback<bool> &answer)>;
 
-void ask(const char *title, const char *caption, const MemberWithCardDto &member, Money money, const Check &check,
-         const Reply<> &passed)
+void promptSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money money,
+                  const SecretVerifier &check, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
@@ -23,14 +23,14 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
     secret->setMinimumWidth(Theme::size(180));
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
-                                   {{}, "money_colon", new QLabel(money.toString()), {.shows = hasAmount}},
+                                   {{}, "money_colon", new QLabel(money.toString()), {.isShown = hasAmount}},
                                    {"secret", caption, secret, {.check = required("edit_card_entry_password")}}},
-                                  [=](const QVariantMap &, const Done &done) {
+                                  [=](const QVariantMap &, const CompletionHandler &done) {
                                       check(secret->text(), {secret, [=](bool isRight) {
                                                                  if (isRight)
                                                                      return done();
                                                                  secret->clear();
-                                                                 refuseField(secret, "password_error");
+                                                                 rejectField(secret, "password_error");
                                                              }});
                                   });
     dialog->addLink("supervisor_title", [=] {
@@ -41,29 +41,30 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
 
 } // namespace
 
-void askCardHolder(const MemberWithCardDto &member, PayKind kind, Money amount, const Reply<> &passed)
+void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money amount, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto;
     if (!MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
         passed();
-    else if (kind == PayKind::StoredValue && isOn("member", "use_pay_code_validate"))
+    else if (kind == PaymentKind::StoredValue && isOptionOn("member", "use_pay_code_validate"))
         EditVerifyCardPayCodeWnd::open(member, amount, passed);
     else
         CheckCardPwdWnd::open(member, amount, passed);
 }
 
-void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Reply<> &passed)
+void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
     // The card comes with it.
     const auto check = [password = vipDto.cardInfoDto.cardBase.password](
-                           const QString &typed, const Reply<bool> &answer) { answer(typed == password); };
-    ask("check_card_pwd", "basic:password", vipDto, money, check, passed);
+                           const QString &typed, const Callback<bool> &answer) { answer(typed == password); };
+    promptSecret("check_card_pwd", "basic:password", vipDto, money, check, passed);
 }
 
-void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &vipDto, Money money, const Reply<> &passed)
+void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
-    const auto check = [member = vipDto.memberInfoDto.memberBase.id](const QString &typed, const Reply<bool> &answer) {
+    const auto check = [member = vipDto.memberInfoDto.memberBase.id](const QString &typed,
+                                                                     const Callback<bool> &answer) {
         CardFacadeService::findAndCheckCardPayCodeByMemberId(member, typed, answer);
     };
-    ask("card_holder_check", "card_pay_code", vipDto, money, check, passed);
+    promptSecret("card_holder_check", "card_pay_code", vipDto, money, check, passed);
 }

@@ -7,7 +7,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"
 
-static ListFigure pointSum(const char *caption, const char *field, const char *source = nullptr)
+static ListSummary pointSum(const char *caption, const char *field, const char *source = nullptr)
 {
     return sumOf(caption, [=](const QVariant &entry) {
         const bool counts = !source || value(entry, "src").toString() == QLatin1String(source);
@@ -20,35 +20,36 @@ CardPointClient::CardPointClient()
                    [](const CardInfoDto &card) { return card.cardBase.points().toString(); }}},
                  cardPointActions())
 {
-    makeEntries("cp.hotel_id", "ListCardPoint_f",
-                [this] {
-                    const auto &card = shown.card.cardBase;
-                    return shown.isLoaded() ? sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}) : QString();
-                },
-                {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
-                 {"descript|descript_en", "descript", 150},
-                 amountColumn("produce", "prod_jifen", 100),
-                 amountColumn("apply", "card_point_comsume", 100),
-                 {"exchange_no", "card_exchange_no", 100},
-                 {"remark", "remark", 200},
-                 {"create_user", "user", 80}},
-                {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
-                 pointSum("card_points_invalid", "apply", "IN")});
+    createEntryList("cp.hotel_id", "ListCardPoint_f",
+                    [this] {
+                        const auto &card = cardView.card.cardBase;
+                        return cardView.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
+                                                   : QString();
+                    },
+                    {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                     {"descript|descript_en", "descript", 150},
+                     amountColumn("produce", "prod_jifen", 100),
+                     amountColumn("apply", "card_point_comsume", 100),
+                     {"exchange_no", "card_exchange_no", 100},
+                     {"remark", "remark", 200},
+                     {"create_user", "user", 80}},
+                    {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
+                     pointSum("card_points_invalid", "apply", "IN")});
     connect(entries->grid, &Grid::picked, this, [](const QVariant &entry) {
         const auto number = value(entry, "exchange_no").toString();
         if (!number.isEmpty())
-            TheAlert::ask(
+            TheAlert::confirm(
                 Language::text("card_exchange_print"),
-                {UserManager::whileLoggedIn(), [number] {
+                {UserManager::sessionContext(), [number] {
                      BillUtil::print({.code = "MC_EXCHANGED_BILL", .dataId = "-1", .parameters = {{"id", number}}});
                  }});
     });
-    Column{head, new ActionBar(actions), {entries, 1}}.attachTo(this);
+    Column{header, new ActionBar(actions), {entries, 1}}.attachTo(this);
 }
 
 void CardPointClient::cardChanged()
 {
-    if (shown.isLoaded())
+    if (cardView.isLoaded())
         entries->search();
     else
         entries->clear();

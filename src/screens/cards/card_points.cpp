@@ -2,7 +2,7 @@
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/member/card_service.h"
 #include "screens/cards/card_forms.h"
 #include "screens/cards/member_card_input.h"
@@ -14,53 +14,54 @@
 
 namespace {
 
-void enterPoints(const CardView &view, const Done &done, bool adjusts)
+void enterPoints(const CardView &view, const CompletionHandler &done, bool adjusts)
 {
     auto *points = new NumericTextinput;
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &entered) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
-        auto change = view.change("card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, points->value());
-        change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        auto change = view.makeChange("card_points_of", sum, begun, typed);
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, points->value());
+        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
                                            DateUtils::bizDate, done, failed);
         };
         change(entered, entered);
     };
-    (new FormDialog(adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.field(),
-                     {"points", "mem_point_amount", points,
-                      adjusts ? notZero(points, "adjust_point_entry") : aboveZero(points, "mem_point_entry_amount")},
-                     {"reason", adjusts ? "folio_reason" : "remark", new QLineEdit,
-                      FieldRules{.check = adjusts ? required("folio_reason_missing") : nullptr}}},
-                    send))
+    (new FormDialog(
+         adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
+         {view.cardField(),
+          {"points", "mem_point_amount", points,
+           adjusts ? requireNonZero(points, "adjust_point_entry") : requireAboveZero(points, "mem_point_entry_amount")},
+          {"reason", adjusts ? "folio_reason" : "remark", new QLineEdit,
+           FieldRules{.check = adjusts ? required("folio_reason_missing") : nullptr}}},
+         send))
         ->open(done);
 }
 
-void transferPoints(const CardView &view, const Done &done)
+void transferPoints(const CardView &view, const CompletionHandler &done)
 {
     auto *points = new NumericTextinput;
     auto *target = new MemberCardInput;
-    target->use = "point";
+    target->purpose = "point";
     const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
         return !(points->value() > 0)          ? QStringLiteral("mem_point_entry_amount")
                : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
                                                : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &moved) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
         const auto sum = Money(points->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.change("card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, -points->value());
-        change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        auto change = view.makeChange("card_points_of", sum, begun, typed);
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -points->value());
+        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
                                              DateUtils::bizDate, done, failed);
         };
         change(moved, moved);
     };
     (new FormDialog("jifen_move", QVariantMap(),
-                    {view.field(),
-                     targetField(target, view),
+                    {view.cardField(),
+                     targetCardField(target, view),
                      {"points", "trans_point_amount_label", points, FieldRules{.check = isThere}},
                      {"remark", "remark", new QLineEdit}},
                     send))
@@ -70,7 +71,7 @@ void transferPoints(const CardView &view, const Done &done)
 constexpr CodeList exchangeItems{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
-void exchangePoints(const CardView &view, const Done &done)
+void exchangePoints(const CardView &view, const CompletionHandler &done)
 {
     auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
@@ -87,30 +88,30 @@ void exchangePoints(const CardView &view, const Done &done)
                : cost() > held       ? QStringLiteral("card_point_not_enough")
                                      : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &exchanged) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &exchanged) {
         CardExchange wanted;
         wanted.cardId = view.card.cardBase.id.toString();
         wanted.itemCode = typed["article"].toString();
-        wanted.itemName = localValue(article->selectedItem(), "descript|descriptEn").toString();
+        wanted.itemName = localizedValue(article->selectedItem(), "descript|descriptEn").toString();
         wanted.amount = QString::number(int(count->value()));
         wanted.channel = typed["channel"].toString();
         wanted.addr = typed["addr"].toString();
         wanted.remark = typed["remark"].toString();
         wanted.disHotel = "";
-        auto change = view.change("card_points_of", cost().toString(), begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, -cost());
-        change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        auto change = view.makeChange("card_points_of", cost().toString(), begun, typed);
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -cost());
+        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(wanted, "front", done, failed);
         };
         change(exchanged, exchanged);
     };
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.field(),
+         {view.cardField(),
           {"article", "exchange_article_label", article,
-           FieldRules{.check = required("exchange_select_article"), .unknown = "exchange_article_not_exist"}},
+           FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
-           FieldRules{.check = required("exchange_select_channel"), .unknown = "exchange_channel_not_exist"}},
+           FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
           {"count", "exchange_number_label", count, FieldRules{.check = isThere}},
           {"", "exchange_use_point_label", needed},
           {"addr", "exchange_address_label", new QLineEdit},
@@ -125,20 +126,26 @@ QList<Action<CardView>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        onCard(EnterPoints, "member!pointinput",
-               {.caption = "card_points_enter",
-                .icon = "add",
-                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, false); }}),
-        onCard(TransferPoints, "member!pointtrans", {.caption = "jifen_move", .icon = "move", .call = transferPoints}),
-        onCard(AdjustPoints, "member!pointAdjust",
-               {.caption = "card_points_adjust",
-                .icon = "edit",
-                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, true); }}),
-        onCard(ExchangePoints, "member!pointchange",
-               {.caption = "jifeng_exchange", .icon = "gift", .call = exchangePoints, .success = "exchange_success"}),
+        withCardPermissions(
+            EnterPoints, "member!pointinput",
+            {.caption = "card_points_enter",
+             .icon = "add",
+             .call = [](const CardView &view, const CompletionHandler &done) { enterPoints(view, done, false); }}),
+        withCardPermissions(TransferPoints, "member!pointtrans",
+                            {.caption = "jifen_move", .icon = "move", .call = transferPoints}),
+        withCardPermissions(
+            AdjustPoints, "member!pointAdjust",
+            {.caption = "card_points_adjust",
+             .icon = "edit",
+             .call = [](const CardView &view, const CompletionHandler &done) { enterPoints(view, done, true); }}),
+        withCardPermissions(ExchangePoints, "member!pointchange",
+                            {.caption = "jifeng_exchange",
+                             .icon = "gift",
+                             .call = exchangePoints,
+                             .successMessage = "exchange_success"}),
         printAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
                      [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
-        cardLink("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
+        openScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         quitAction<CardView>(),
     };
 }

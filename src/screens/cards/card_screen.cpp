@@ -27,121 +27,126 @@ QString cardState(const CardInfoDto &card)
     return sta;
 }
 
-QString named(const QString &code, const QVariant &record)
+QString codeWithDescription(const QString &code, const QVariant &record)
 {
-    return QStringList{code, localValue(record, "descript|descriptEn").toString()}.join(u' ').trimmed();
+    return QStringList{code, localizedValue(record, "descript|descriptEn").toString()}.join(u' ').trimmed();
 }
 
 } // namespace
 
-QString CardView::name() const
+QString CardView::displayName() const
 {
     return QStringList{card.cardBase.cardNo, card.cardBase.cardName, account.name}.join("  ").trimmed();
 }
 
-FormField CardView::field() const { return {{}, "card_no", new QLabel(name())}; }
+FormField CardView::cardField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
-CardChange CardView::change(const char *text, const QString &amount, const QDateTime &begun,
-                            const QVariantMap &typed) const
+CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &begun,
+                                const QVariantMap &typed) const
 {
     return {.card = card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
             .begun = begun,
-            .typed = typed};
+            .formValues = typed};
 }
 
-Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action)
+Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action)
 {
-    action.right = right;
-    action.works = [works = action.works](const CardView &view) { return view.isLoaded() && (!works || works(view)); };
-    action.refusal = [=, refusal = action.refusal](const CardView &view) {
-        const auto ofGroup = MemberCardRules::refusal(view.card.cardType, operation);
+    action.permission = right;
+    action.isEnabled = [works = action.isEnabled](const CardView &view) {
+        return view.isLoaded() && (!works || works(view));
+    };
+    action.refusalReason = [=, refusal = action.refusalReason](const CardView &view) {
+        const auto ofGroup = MemberCardRules::rejectionReason(view.card.cardType, operation);
         return ofGroup.isEmpty() ? refusal(view) : ofGroup;
     };
     return action;
 }
 
 CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)
-    : actions(new Actions<CardView>(this, table, [this] { return shown; }))
-    , head(new QFrame)
-    , facts(
-          QList<Fact>{
-              {"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
-              {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
-              {"card_type_gridColumn",
-               [](const CardInfoDto &card) { return named(card.cardType.code, QVariant::fromValue(card.cardType)); }},
-              {"card_level_gridColumn",
-               [](const CardInfoDto &card) { return named(card.cardLevel.code, QVariant::fromValue(card.cardLevel)); }},
-              {"status", cardState}} +
-          own)
+    : actions(new Actions<CardView>(this, table, [this] { return cardView; }))
+    , header(new QFrame)
+    , facts(QList<Fact>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
+                        {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
+                        {"card_type_gridColumn",
+                         [](const CardInfoDto &card) {
+                             return codeWithDescription(card.cardType.code, QVariant::fromValue(card.cardType));
+                         }},
+                        {"card_level_gridColumn",
+                         [](const CardInfoDto &card) {
+                             return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
+                         }},
+                        {"status", cardState}} +
+            own)
 {
     setRefreshEnable(true);
-    setLook(head, "card");
-    auto *grid = new QGridLayout(head);
+    setLook(header, "card");
+    auto *grid = new QGridLayout(header);
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     constexpr int columns = 5;
     for (int i = 0; i < facts.size(); ++i) {
         auto *caption = new ElidedLabel;
         setText(caption, facts[i].caption);
         setLook(caption, "muted");
-        values << new ElidedLabel;
+        factLabels << new ElidedLabel;
         // Each text has the room that it needs; what is left stands between them.
         const int column = i % columns * 3;
         grid->addWidget(caption, i / columns, column);
-        grid->addWidget(values.last(), i / columns, column + 1);
+        grid->addWidget(factLabels.last(), i / columns, column + 1);
         grid->setColumnStretch(column + 2, 1);
     }
     connect(actions, &ActionList::done, this, &CardScreen::refresh);
-    connect(actions, &ActionList::doubted, this, &CardScreen::refresh);
-    followLanguage(this, [this] { showHead(); });
+    connect(actions, &ActionList::outcomeUnknown, this, &CardScreen::refresh);
+    followLanguage(this, [this] { showCardHeader(); });
 }
 
 void CardScreen::dealWithData(const QVariant &row)
 {
     if (row.isValid())
-        shown = {.row = row};
+        cardView = {.row = row};
 }
 
 void CardScreen::opened()
 {
-    EventLocator::listen(EventTypes::CARD_REFRESH, whileOpen(), [this] { refresh(); });
+    EventLocator::listen(EventTypes::CARD_REFRESH, openContext(), [this] { refresh(); });
     refresh();
 }
 
 void CardScreen::closed()
 {
-    latest.forget();
-    entries->bar->reset();
-    shown = {.row = shown.row};
-    showHead();
+    latest.discardPending();
+    entries->searchBar->reset();
+    cardView = {.row = cardView.row};
+    showCardHeader();
     cardChanged();
 }
 
 void CardScreen::refresh()
 {
-    const auto inner = plainText(value(shown.row, "inner_card_no")), number = value(shown.row, "card_no").toString();
+    const auto inner = valueToText(value(cardView.row, "inner_card_no")),
+               number = value(cardView.row, "card_no").toString();
     const auto take = latest([this](const std::optional<CardInfoDto> &card) {
-        shown.card = card && card->isWhole() ? *card : CardInfoDto();
-        showHead();
+        cardView.card = card && card->isComplete() ? *card : CardInfoDto();
+        showCardHeader();
         cardChanged();
     });
     if (!inner.isEmpty())
-        CardFacadeService::findCardInfoDtoByInnerCardNo(inner, {whileOpen(), take});
+        CardFacadeService::findCardInfoDtoByInnerCardNo(inner, {openContext(), take});
     else if (!number.isEmpty())
-        CardFacadeService::findCardInfoDtoByCardNo(number, {whileOpen(), take});
+        CardFacadeService::findCardInfoDtoByCardNo(number, {openContext(), take});
 }
 
-void CardScreen::showHead()
+void CardScreen::showCardHeader()
 {
     for (int i = 0; i < facts.size(); ++i)
-        values[i]->setText(shown.isLoaded() ? facts[i].text(shown.card) : QString());
+        factLabels[i]->setText(cardView.isLoaded() ? facts[i].text(cardView.card) : QString());
     actions->refresh();
 }
 
-void CardScreen::makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
-                             const QList<GridColumn> &columns, const QList<ListFigure> &figures)
+void CardScreen::createEntryList(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                                 const QList<GridColumn> &columns, const QList<ListSummary> &figures)
 {
-    const auto source = [list, whose](const ListQuery &query, const ListAnswer &answer) {
+    const auto source = [list, whose](const ListQuery &query, const ListCallback &answer) {
         const auto own = whose();
         if (own.isEmpty())
             return answer(QVariantList());
@@ -165,11 +170,11 @@ void CardScreen::makeEntries(const char *hotelField, const char *list, const std
                                         ownHotel,
                                         {},
                                         true},
-                                       {.caption = "biz_date", .field = new DateField, .keeps = isOfDay}},
-                            .opensUnselected = true,
-                            .figures = figures});
+                                       {.caption = "biz_date", .field = new DateField, .matches = isOfDay}},
+                            .startsUnselected = true,
+                            .summaries = figures});
     connect(entries->grid, &Grid::rowsSelected, this, [this] {
-        shown.entry = entries->selected().value(0);
+        cardView.entry = entries->selected().value(0);
         actions->refresh();
     });
 }

@@ -16,19 +16,19 @@ struct CardView
     QVariant entry;            // that is selected
     QVariant row;              // of the list that the card was chosen from
 
-    bool isLoaded() const { return card.isWhole(); }
+    bool isLoaded() const { return card.isComplete(); }
     // For a form that books on it.
-    QString name() const;
-    QStringList names() const { return {name()}; }
+    QString displayName() const;
+    QStringList names() const { return {displayName()}; }
     // The form's first line.
-    FormField field() const;
+    FormField cardField() const;
     // What the form sends; the text says so of the amount and the card.
-    CardChange change(const char *text, const QString &amount, const QDateTime &begun,
-                      const QVariantMap &typed = {}) const;
+    CardChange makeChange(const char *text, const QString &amount, const QDateTime &begun,
+                          const QVariantMap &typed = {}) const;
 };
 
 // An action that the hotel's user needs a right for, and the card's group may keep for itself.
-Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action);
+Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action);
 
 // One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
 class CardScreen : public HistroyClient
@@ -50,18 +50,18 @@ protected:
     CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table);
     // The card is here, or nothing is.
     virtual void cardChanged() = 0;
-    void showHead();
+    void showCardHeader();
     // With a filter by hotel and by day, for one card. `whose` is their condition, or nothing while there is no card.
-    void makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
-                     const QList<GridColumn> &columns, const QList<ListFigure> &figures = {});
+    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                         const QList<GridColumn> &columns, const QList<ListSummary> &figures = {});
 
-    CardView shown;
+    CardView cardView;
     ListView *entries = nullptr;
     ActionList *const actions;
-    QWidget *const head;
+    QWidget *const header;
 
 private:
     const QList<Fact> facts;
-    QList<ElidedLabel *> values;
-    Latest latest;
+    QList<ElidedLabel *> factLabels;
+    StaleReplyFilter latest;
 };

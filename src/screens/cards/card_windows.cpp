@@ -3,8 +3,8 @@
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -14,7 +14,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/dialog.h"
-#include "ui/panels/passing_note.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
@@ -22,37 +22,37 @@
 namespace {
 
 // What the type of an account costs at least.
-Money firstPayment(const QVariant &type)
+Money minimumPayment(const QVariant &type)
 {
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardChange paymentOf(const CardView &view, const CardAccountMaster &account, const QVariant &type,
-                     const QVariantMap &typed, const QDateTime &begun)
+CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &account, const QVariant &type,
+                            const QVariantMap &typed, const QDateTime &begun)
 {
-    const auto sum = firstPayment(type).toString(), code = typed["code"].toString(),
+    const auto sum = minimumPayment(type).toString(), code = typed["code"].toString(),
                remark = typed["remark"].toString();
     const auto card = account.cardId.toString(), id = account.id.toString();
-    const auto send = [=, counts = account.countsUses()](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=, counts = account.countsUses()](const Callback<> &done, const Callback<Fault> &failed) {
         if (counts)
             CardFacadeService::saveAccountPayTimes(
                 card, id, sum, code, "", "", "", remark,
-                {UserManager::whileLoggedIn(),
+                {UserManager::sessionContext(),
                  [done](Num left) {
                      done();
-                     sayInPassing(LanguageUtil::getMessage(Language::text("card_pay_times"), left.toString()));
+                     showToast(LanguageUtil::getMessage(Language::text("card_pay_times"), left.toString()));
                  }},
                 failed);
         else
             CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
     };
-    auto change = view.change("card_top_up_of", sum, begun, typed);
-    change.trace = CardTrace::entry(account);
+    auto change = view.makeChange("card_top_up_of", sum, begun, typed);
+    change.entryQuery = CardEntryQuery::forAccount(account);
     change.send = send;
     return change;
 }
 
-const char *missingRight(const QVariant &frozen)
+const char *missingPermission(const QVariant &frozen)
 {
     if (value(frozen, "create_user").toString() == UserManager::getUserCode())
         return nullptr;
@@ -63,36 +63,38 @@ const char *missingRight(const QVariant &frozen)
 }
 
 // Where the hotel wants it, the holder shows first that the card is theirs.
-void checkHolder(const CardView &view, Money amount, const Reply<> &passed)
+void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
 {
-    if (!MemberCardRules::asksHolder(view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
-                                     isOn("member", "password_empty")))
+    if (!MemberCardRules::requiresHolderVerification(
+            view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
+            isOptionOn("member", "password_empty")))
         return passed();
     const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
         if (member)
-            (isOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
-                                                     : CheckCardPwdWnd::open)(*member, amount, passed);
+            (isOptionOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
+                                                           : CheckCardPwdWnd::open)(*member, amount, passed);
     };
-    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F", {UserManager::whileLoggedIn(), ask});
+    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F", {UserManager::sessionContext(), ask});
 }
 
-void freeze(const CardView &view, const Done &done)
+void freeze(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &frozen) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &frozen) {
         const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
-        auto change = view.change("card_freeze_of", sum, begun, typed);
-        change.trace = {
-            "ListCardAccountFreeze_f", sqlText(u" tag = 'R' and accnt = ? ", {account}), {{"amount", amount->value()}}};
-        change.send = [=, number = view.card.cardBase.cardNo](const Reply<> &done, const Reply<Fault> &failed) {
+        auto change = view.makeChange("card_freeze_of", sum, begun, typed);
+        change.entryQuery = {"ListCardAccountFreeze_f",
+                             bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
+                             {{"amount", amount->value()}}};
+        change.send = [=, number = view.card.cardBase.cardNo](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveAccountFreeze("", "", number, account, sum, typed["billNo"].toString(),
                                                  typed["until"].toDateTime(), typed["remark"].toString(), done, failed);
         };
-        checkHolder(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
+        verifyHolder(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
-         {view.field(),
+         {view.cardField(),
           {"amount", "money_colon", amount,
            FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
           {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
@@ -104,90 +106,90 @@ void freeze(const CardView &view, const Done &done)
 
 } // namespace
 
-void openAccount(const CardView &view, const Done &done)
+void openAccount(const CardView &view, const CompletionHandler &done)
 {
     auto *type = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
     auto *name = new QLineEdit;
     auto *amount = new QLabel;
     auto *code = cardPaymentField();
     const auto isSold = [type](const QVariant &typed) {
-        return typed.toString().isEmpty()                       ? QStringLiteral("card_type_missing")
-               : value(type->selectedItem(), "tag") == "TREAT"  ? QStringLiteral("card_treat_new")
-               : firstPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
-                                                                : QString();
+        return typed.toString().isEmpty()                         ? QStringLiteral("card_type_missing")
+               : value(type->selectedItem(), "tag") == "TREAT"    ? QStringLiteral("card_treat_new")
+               : minimumPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
+                                                                  : QString();
     };
     // Once it is there only its payment is sent again.
     const auto made = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &opened) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &opened) {
         const auto pay = [=, chosen = type->selectedItem()](const CardAccountMaster &account) {
             *made = account;
             setLocked(type, "made");
             setLocked(name, "made");
-            paymentOf(view, account, chosen, typed, begun)(opened, opened);
+            makeFirstPayment(view, account, chosen, typed, begun)(opened, opened);
         };
         if (*made)
             return pay(**made);
         openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
                         typed["remark"].toString(), begun, {type, pay}, opened);
     };
-    auto *dialog =
-        new FormDialog("card_new_accnt", QVariantMap(),
-                       {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
-                        {"type", "card_accnt_type", type, FieldRules{.check = isSold, .unknown = "card_type_missing"}},
-                        {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
-                        {"", "money_colon", amount},
-                        {"code", "payment_colon", code, cardPaymentRules()},
-                        {"remark", "remark", new QLineEdit}},
-                       send);
+    auto *dialog = new FormDialog(
+        "card_new_accnt", QVariantMap(),
+        {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
+         {"type", "card_accnt_type", type, FieldRules{.check = isSold, .unknownCodeError = "card_type_missing"}},
+         {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
+         {"", "money_colon", amount},
+         {"code", "payment_colon", code, cardPaymentRules()},
+         {"remark", "remark", new QLineEdit}},
+        send);
     QObject::connect(type, &SuggestDataInput::selectedItemChanged, dialog, [=] {
         const auto chosen = type->selectedItem();
-        dialog->fields->set("name", localValue(chosen, "descript|descriptEn"));
-        amount->setText(chosen.isValid() ? firstPayment(chosen).toString() : QString());
+        dialog->fields->set("name", localizedValue(chosen, "descript|descriptEn"));
+        amount->setText(chosen.isValid() ? minimumPayment(chosen).toString() : QString());
     });
     dialog->open(done);
 }
 
 void openCardList(const char *title, const CardView &view, ListView *list, const QList<Action<QVariant>> &actions,
-                  const Done &done)
+                  const CompletionHandler &done)
 {
     auto *window = new AbstractWnd(title);
     const Action<QVariant> close{.caption = "close_label",
                                  .icon = "close",
-                                 .call = [window](const QVariant &, const Done &) { window->close(); }};
+                                 .call = [window](const QVariant &, const CompletionHandler &) { window->close(); }};
     auto *all = new ListActions<>(list, actions + QList{close});
     QObject::connect(all, &ActionList::done, window, [done] { done(); }); // Esc closes the window unheard
-    Column{new QLabel(view.name()), list, new ActionBar(all)}.attachTo(window->content());
+    Column{new QLabel(view.displayName()), list, new ActionBar(all)}.attachTo(window->content());
     window->open();
 }
 
-void showFrozen(const CardView &view, const Done &done)
+void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
 {
-    const auto condition = sqlText(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
+    const auto condition = bindSqlValues(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
     auto *list = new ListView({.source = {"ListCardAccountFreeze_f", condition},
                                .columns = {amountColumn("amount", "amount", 90),
                                            {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                                            {"bill_no", "ta_no_gridColumn", 100},
                                            {"remark", "remark", 130},
                                            {"create_user", "user", 70}},
-                               .opensLoaded = true});
+                               .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
     openCardList("freeze_gridColumn", view, list,
                  {{.caption = "freeze",
                    .icon = "lock",
-                   .call = [view](const QVariant &, const Done &frozen) { freeze(view, frozen); }},
+                   .call = [view](const QVariant &, const CompletionHandler &frozen) { freeze(view, frozen); }},
                   {.caption = "card_unfreeze_label",
                    .icon = "unlock",
-                   .works = &QVariant::isValid,
-                   .refusal =
+                   .isEnabled = &QVariant::isValid,
+                   .refusalReason =
                        [](const QVariant &row) {
-                           const auto *why = missingRight(row);
+                           const auto *why = missingPermission(row);
                            return why ? Language::text(why) : QString();
                        },
                    .call =
-                       [number = view.card.cardBase.cardNo](const QVariant &row, const Done &released) {
+                       [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {
                            CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0",
                                                                   released);
                        },
-                   .success = "card_account_unfreeze"}},
+                   .successMessage = "card_account_unfreeze"}},
                  done);
 }

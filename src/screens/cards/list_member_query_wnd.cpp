@@ -12,9 +12,9 @@
 
 namespace {
 
-struct MemberCards : AbstractWnd
+struct MemberSearchWnd : AbstractWnd
 {
-    explicit MemberCards(const QString &wndType)
+    explicit MemberSearchWnd(const QString &wndType)
         : AbstractWnd("list_mem_title")
         , wndType(wndType)
     {
@@ -22,35 +22,36 @@ struct MemberCards : AbstractWnd
         auto *cancel = pushButton("cancelLabel", this, [this] { closeRequested(); });
         if (wndType == u"list") {
             auto *links =
-                new ListActions<>(memberList, cardLinks([this] { finish("close"); }), "list_mem_account_label");
+                new ListActions<>(memberList, cardActions([this] { finish("close"); }), "list_mem_account_label");
             Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
             return;
         }
         // Whoever pays with a card, or pays onto it, needs its number alone.
         const bool asksWhose = wndType.isEmpty() || wndType == u"use";
-        auto *selfBtn = pushButton(asksWhose ? "list_mem_charge_self_label" : "okLabel", this, [this] { use("self"); });
+        auto *selfBtn =
+            pushButton(asksWhose ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });
         setDefaultButton(selfBtn);
         Row buttons{stretch, selfBtn};
         if (asksWhose)
-            buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { use("notSelf"); }));
+            buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { selectCard("notSelf"); }));
         buttons->addWidget(cancel);
         Column{memberList, buttons}.attachTo(content());
-        connect(memberList->grid, &Grid::picked, this, [this] { use("self"); });
+        connect(memberList->grid, &Grid::picked, this, [this] { selectCard("self"); });
     }
 
-    void focusStart() override { searchInput->setFocus(Qt::PopupFocusReason); }
+    void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }
     void closeRequested() override { finish("close"); }
 
-    void use(const QString &action)
+    void selectCard(const QString &action)
     {
         const auto card = memberList->selected().value(0);
         const auto fault = !card.isValid()        ? Language::text("list_mem_card_prompt")
                            : wndType == u"coupon" ? QString()
-                                                  : MivoUtil::cardFault(card, DateUtils::serverTime());
+                                                  : MivoUtil::cardError(card, DateUtils::serverTime());
         if (fault.isEmpty())
             finish(action, card);
         else
-            memberList->say(fault);
+            memberList->showStatus(fault);
     }
     void finish(const QString &action, const QVariant &card = {})
     {
@@ -59,11 +60,11 @@ struct MemberCards : AbstractWnd
         answer(action, card);
     }
 
-    ListView::Table found()
+    ListView::Table searchTable()
     {
-        auto rows = memberCards(searchInput);
+        auto rows = memberCardTable(searchInput);
         if (wndType == u"account")
-            rows.show = [](QVariantList cards) {
+            rows.arrangeRows = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
                 return cards;
             };
@@ -72,7 +73,7 @@ struct MemberCards : AbstractWnd
 
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
-    ListView *memberList = new ListView(found());
+    ListView *memberList = new ListView(searchTable());
     ListMemberQueryWnd::Picked picked;
 };
 
@@ -80,13 +81,13 @@ struct MemberCards : AbstractWnd
 
 Popup *ListMemberQueryWnd::open(const QString &searchStr, const Picked &picked, const QString &wndType)
 {
-    static QPointer<MemberCards> window;
+    static QPointer<MemberSearchWnd> window;
     if (!window || !window->isOpen() || window->wndType != wndType)
-        window = new MemberCards(wndType);
+        window = new MemberSearchWnd(wndType);
     window->picked = picked;
     window->searchInput->setText(searchStr.trimmed());
     window->AbstractWnd::open();
     if (!searchStr.trimmed().isEmpty())
-        window->memberList->find();
+        window->memberList->submitSearch();
     return window;
 }

@@ -15,13 +15,13 @@ public:
     // Empty until a card was picked, and once another number is typed over it.
     const MemberWithCardDto &member() const;
     void clear();
-    QString use = "card"; // "account" or "point": what the card pays with; "coupon": any card, also a lost one
+    QString purpose = "card"; // "account" or "point": what the card pays with; "coupon": any card, also a lost one
     // A card of the member search, with its `card_no` and `sta`.
-    void take(const QVariant &card);
+    void setCard(const QVariant &card);
 
 private:
     void find();
 
-    MemberWithCardDto payer;
-    Latest latest;
+    MemberWithCardDto selectedMember;
+    StaleReplyFilter latest;
 };

@@ -20,13 +20,13 @@ QString state(const QVariant &card)
     const auto states = Language::list("cardSta_arr");
     for (const auto &state : states)
         if (value(state, "code") == value(card, "sta"))
-            return localValue(state, "descript|descriptEn").toString();
+            return localizedValue(state, "descript|descriptEn").toString();
     return value(card, "sta").toString();
 }
 
-QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").toString()); }
+QVariant idNo(const QVariant &card) { return maskNumbers(value(card, "id_no").toString()); }
 
-QString hasNoAccount(const QVariant &card)
+QString missingAccountError(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
 }
@@ -48,7 +48,7 @@ QVariantMap rowOf(const MemberWithCardDto &found)
 
 // Where the hotel's list has other columns and can't be searched, members are still known by the number of their
 // document or card.
-void findByNumber(const QString &typed, const ListAnswer &answer, const Fault &fault)
+void findByNumber(const QString &typed, const ListCallback &answer, const Fault &fault)
 {
     const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
         QStringList numbers;
@@ -76,7 +76,7 @@ void findByNumber(const QString &typed, const ListAnswer &answer, const Fault &f
 // A member with several cards has a log of their own beside that of each card.
 void showLog(const QVariant &card)
 {
-    const auto member = plainText(value(card, "memberId"));
+    const auto member = valueToText(value(card, "memberId"));
     const auto open = [=](const QVariantList &cards) {
         if (cards.size() < 2)
             return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
@@ -84,29 +84,29 @@ void showLog(const QVariant &card)
             if (pressed == TheAlert::YES)
                 ChangeLog::open(StaticConst::MEMBER_LOG, member);
             else if (pressed == TheAlert::NO)
-                ChangeLog::open(StaticConst::CARD_LOG, plainText(value(card, "inner_card_no")));
+                ChangeLog::open(StaticConst::CARD_LOG, valueToText(value(card, "inner_card_no")));
         };
         TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {UserManager::whileLoggedIn(), openOne},
+                       {UserManager::sessionContext(), openOne},
                        {.defaultButtonFlag = TheAlert::YES,
                         .yesLabel = Language::text("mem_gridColumn"),
                         .noLabel = value(card, "card_no").toString()});
     };
-    CardFacadeService::listCardByMemberId(member, {UserManager::whileLoggedIn(), open});
+    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), open});
 }
 
 } // namespace
 
-ListView::Table memberCards(QLineEdit *searchInput)
+ListView::Table memberCardTable(QLineEdit *searchInput)
 {
-    const auto ask = [searchInput](const ListQuery &query, const ListAnswer &answer) {
+    const auto ask = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto orByNumber = [=, typed = searchInput->text().trimmed()](const Fault &fault) {
             if (fault.kind == Fault::Server && !typed.isEmpty())
                 return findByNumber(typed, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
-        askList("ListMemberCard", query, answer, {answer.owner(), orByNumber});
+        fetchList("ListMemberCard", query, answer, {answer.owner(), orByNumber});
     };
     return {.source = ask,
             .columns = {{"card_no", "card_no_gridColumn", 120},
@@ -117,41 +117,41 @@ ListView::Table memberCards(QLineEdit *searchInput)
                         {.title = "cardSta", .width = 80, .text = state}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
-                        "c.card_no = ? OR m.id_no = ? OR " + samePhone("m.mobile") +
+                        "c.card_no = ? OR m.id_no = ? OR " + phoneCondition("m.mobile") +
                             " OR m.name LIKE ?% OR m.name2 LIKE ?%"}},
-            .searchedOnly = true,
-            .nothingFound = "member_notfind"};
+            .requiresCondition = true,
+            .emptyText = "member_notfind"};
 }
 
-QList<Action<QVariant>> cardLinks(const std::function<void()> &leave)
+QList<Action<QVariant>> cardActions(const std::function<void()> &leave)
 {
     const auto link = [leave](const char *caption, const char *icon, const QString &screen, const char *right = "",
                               ActionText<QVariant> refusal = {}) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
-                                .works = &QVariant::isValid,
-                                .right = right,
-                                .refusal = refusal,
-                                .call = [=](const QVariant &card, const Done &) {
+                                .isEnabled = &QVariant::isValid,
+                                .permission = right,
+                                .refusalReason = refusal,
+                                .call = [=](const QVariant &card, const CompletionHandler &) {
                                     leave();
                                     Views::openClient(screen, card);
                                 }};
     };
-    return {link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "", hasNoAccount),
+    return {link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "", missingAccountError),
             link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
             link("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
             {.caption = "log",
              .icon = "history",
-             .works = &QVariant::isValid,
-             .call = [](const QVariant &card, const Done &) { showLog(card); }}};
+             .isEnabled = &QVariant::isValid,
+             .call = [](const QVariant &card, const CompletionHandler &) { showLog(card); }}};
 }
 
 HistroyClient *makeCardListClient()
 {
-    auto rows = memberCards(new QLineEdit);
-    rows.searchedOnly = false;
+    auto rows = memberCardTable(new QLineEdit);
+    rows.requiresCondition = false;
     rows.pageSize = 50;
-    auto *cards = new ListScreen<>(rows, cardLinks() << quitAction(), "list_mem_account_label");
+    auto *cards = new ListScreen<>(rows, cardActions() << quitAction(), "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;
 }

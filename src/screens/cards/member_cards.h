@@ -7,8 +7,8 @@
 class QLineEdit;
 
 // Members' cards as they are looked for, by a number of the card, of its holder or by name.
-ListView::Table memberCards(QLineEdit *searchInput);
+ListView::Table memberCardTable(QLineEdit *searchInput);
 // From a card to what stands on it. `leave` is called on the way.
-QList<Action<QVariant>> cardLinks(const std::function<void()> &leave = [] {});
+QList<Action<QVariant>> cardActions(const std::function<void()> &leave = [] {});
 
 HistroyClient *makeCardListClient();

@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
+#include "hotel/guest/guest_matching.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/known_guest.h"
 #include "hotel/member/new_member.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
@@ -14,63 +14,67 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
 
-FormField ofPerson(const char *name, QWidget *control, const FieldRules &rules = {})
+FormField personField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
-    return {name, MasterUtil::captionOf(name), control, rules};
+    return {name, MasterUtil::fieldCaptionKey(name), control, rules};
 }
 
-QString wrongMobile(const QVariant &typed)
+QString validateMobile(const QVariant &typed)
 {
     FMasterDto guest;
     guest.masterGuest.mobile = typed.toString();
-    return MasterUtil::faultOf(guest, MasterUtil::GuestNeed::Mobile).text;
+    return MasterUtil::validateGuest(guest, MasterUtil::RequiredGuestField::Mobile).text;
 }
 
-QString wrongEmail(const QVariant &typed)
+QString validateEmail(const QVariant &typed)
 {
     const auto address = typed.toString();
     return address.isEmpty() || StringUtils::isEmailAddress(address) ? "" : "edit_vip_email_error";
 }
 
-FieldRules needed(const char *missing, const char *unknown) { return {.check = required(missing), .unknown = unknown}; }
+FieldRules requiredCodeRules(const char *missing, const char *unknown)
+{
+    return {.check = required(missing), .unknownCodeError = unknown};
+}
 
 } // namespace
 
-void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered,
+void registerMember(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
                     const DocumentScanner *scanner)
 {
-    auto *idNo = idNumberLine();
+    auto *idNo = makeIdNumberLineEdit();
     auto *type = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
-    auto *level = new SuggestDataInput(
-        SuggestCodeDescript, [type](const SuggestAnswer &answer) { SuggestLists::cardLevels(type->text(), answer); });
-    auto typeRules = needed("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
-    typeRules.edited = [level] {
+    auto *level = new SuggestDataInput(SuggestCodeDescript, [type](const SuggestCallback &answer) {
+        SuggestLists::fetchCardLevels(type->text(), answer);
+    });
+    auto typeRules = requiredCodeRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
+    typeRules.onEdited = [level] {
         level->setText({});
-        level->forgetSuggestDatas();
+        level->invalidateSuggestDatas();
     };
-    const auto send = [=](const QVariantMap &typed, const Done &done) {
+    const auto send = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
         NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // it was spelled from the other name
-        const Reply<> join{idNo, [=] {
-                               const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
-                               const auto refuse = [idNo, handsWait = TypedAhead::pause(idNo)] {
-                                   refuseField(idNo, "edit_vip_has_same_idno");
-                               };
-                               member.join(done.after(take), {idNo, refuse}, done);
-                           }};
+        const Callback<> join{idNo, [=] {
+                                  const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
+                                  const auto refuse = [idNo, handsWait = TypeAhead::pause(idNo)] {
+                                      rejectField(idNo, "edit_vip_has_same_idno");
+                                  };
+                                  member.registerMember(done.after(take), {idNo, refuse}, done);
+                              }};
         // A company has no document.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
             return join();
         idNo->setFocus();
-        auto *question = TheAlert::offer(
+        auto *question = TheAlert::confirmDefaultNo(
             LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), join);
         QObject::connect(idNo, &QLineEdit::textChanged, question, &TheAlert::dismiss);
     };
@@ -79,43 +83,44 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
         known["sex"] = "0"; // which says so
     if (person.name == StaticConst::NoName)
         known["name"] = "";
-    known.insert({{"cardType", option("member", "register_card_type_f")},
-                  {"cardLevel", option("member", "register_card_level_f")},
-                  {"src", option("member", "register_src_f")},
+    known.insert({{"cardType", optionValue("member", "register_card_type_f")},
+                  {"cardLevel", optionValue("member", "register_card_level_f")},
+                  {"src", optionValue("member", "register_src_f")},
                   {"salesman", salesman}});
-    auto *dialog =
-        new FormDialog("dev_vip", known,
-                       {ofPerson("name", new QLineEdit, {.check = required("edit_vip_name")}),
-                        ofPerson("sex", sexes()),
-                        ofPerson("idCode", new CodeBaseInput("idcode"), {.unknown = "edit_vip_select_idCode"}),
-                        ofPerson("idNo", idNo),
-                        ofPerson("birth", birthdayField()),
-                        ofPerson("street", new QLineEdit),
-                        ofPerson("mobile", mobileLine(), {.check = wrongMobile}),
-                        ofPerson("email", latinLine(), {.check = wrongEmail}),
-                        {"cardType", "vip_plan_colon", type, typeRules},
-                        {"cardLevel", "VIP_grade_colom", level,
-                         needed("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
-                        {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
-                         needed("edit_vip_select_src", "edit_vip_select_true_src")},
-                        {"salesman", "salesman_colon", salesPeople(), {.unknown = "choise_correct_salesman"}}},
-                       send, 2);
+    auto *dialog = new FormDialog(
+        "dev_vip", known,
+        {personField("name", new QLineEdit, {.check = required("edit_vip_name")}),
+         personField("sex", sexes()),
+         personField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
+         personField("idNo", idNo),
+         personField("birth", makeBirthdayField()),
+         personField("street", new QLineEdit),
+         personField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
+         personField("email", makeLatinLineEdit(), {.check = validateEmail}),
+         {"cardType", "vip_plan_colon", type, typeRules},
+         {"cardLevel", "VIP_grade_colom", level,
+          requiredCodeRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
+         {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
+          requiredCodeRules("edit_vip_select_src", "edit_vip_select_true_src")},
+         {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
+        send, 2);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
             completeFromIdNo(fields, "", fields);
     });
     if (scanner)
-        QObject::connect(scanner, &DocumentScanner::scanned, dialog, [=](const ScannedGuest &document) mutable {
+        QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
             MasterGuest typed;
             typed.name = fields->text("name");
             if (!typed.name.isEmpty() && !MasterUtil::isSameGuest(typed, document))
                 return;
-            const auto facts = MasterUtil::factsOf(GuestSource::Chosen, MasterUtil::asRow(document));
+            const auto facts =
+                MasterUtil::factsFromSource(GuestSource::SelectedRow, MasterUtil::documentToRow(document));
             for (auto fact = facts.begin(); fact != facts.end(); ++fact)
                 if (!fact->toString().isEmpty())
                     known[fact.key()] = *fact;
-            fields->follow(known);
+            fields->showExternalChanges(known);
         });
     dialog->open();
 }

@@ -3,8 +3,8 @@
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
@@ -14,10 +14,10 @@
 #include "screens/cards/card_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/dialog.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
@@ -44,7 +44,7 @@ QString payCodeOf(const QString &channel)
 }
 
 // The hotel may book it under either of a channel's codes.
-QString paidByPhone(const CardView &view, const QString &channel = {})
+QString phonePaymentCondition(const CardView &view, const QString &channel = {})
 {
     QVariantList codes;
     for (const auto &one : channels)
@@ -52,12 +52,12 @@ QString paidByPhone(const CardView &view, const QString &channel = {})
             if (const auto code = setting(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(one.name)))
                 codes << code;
-    return sqlText(u" ca.card_id = ? and ca.ta_code in (?)",
-                   {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
+    return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
+                         {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
 }
 
 // What the hotel says of the payment. While the guest is still asked on the phone nobody knows how it ends.
-void judge(const QString &answer, const Reply<> &paid, const Reply<Fault> &failed)
+void handlePaymentResult(const QString &answer, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = answer.section(u',', 0, 0);
     if (status == u"SUCCESS")
@@ -71,7 +71,7 @@ void judge(const QString &answer, const Reply<> &paid, const Reply<Fault> &faile
     failed(fault);
 }
 
-void refund(const CardView &view, const QVariant &payment, const Done &done)
+void refund(const CardView &view, const QVariant &payment, const CompletionHandler &done)
 {
     const auto ask = [=](Num left) {
         auto *amount = new NumericTextinput;
@@ -80,46 +80,48 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
                    : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
                                                    : QString();
         };
-        const auto send = [=, begun = newMoment()](const QVariantMap &, const Done &refunded) {
+        const auto send = [=, begun = newTimestamp()](const QVariantMap &, const CompletionHandler &refunded) {
             const auto sum = Money(amount->value()).toString();
-            auto change = view.change("card_refund_of", sum, begun);
-            change.trace = {"listScanPayForCard", paidByPhone(view), {{"pay", -amount->value()}}};
-            change.send = [=, id = plainText(value(payment, "id"))](const Reply<> &done, const Reply<Fault> &failed) {
+            auto change = view.makeChange("card_refund_of", sum, begun);
+            change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
+            change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
+                                                                      const Callback<Fault> &failed) {
                 CardFacadeService::saveReturnScanPay({}, id, sum, done, failed);
             };
             change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
-                        {view.field(),
+                        {view.cardField(),
                          {{}, "card_refund_left", new QLabel(Money(left.orZero()).toString())},
                          {"amount", "money_colon", amount, FieldRules{.check = isLeft}}},
                         send))
             ->open(done);
     };
-    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(), {UserManager::whileLoggedIn(), ask});
+    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(), {UserManager::sessionContext(), ask});
 }
 
-void showPayments(const CardView &view, const Done &done)
+void showPayments(const CardView &view, const CompletionHandler &done)
 {
     auto *list =
-        new ListView({.source = {"listScanPayForCard", paidByPhone(view)},
+        new ListView({.source = {"listScanPayForCard", phonePaymentCondition(view)},
                       .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
                                   {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
                                   amountColumn("pay", "pay_label", 90)},
-                      .opensLoaded = true});
+                      .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
-    openCardList("card_phone_payments", view, list,
-                 {{.caption = "card_refund",
-                   .icon = "undo",
-                   .works = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
-                   .right = "act!scanPay!refund",
-                   .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); },
-                   .success = "return_success"}},
-                 done);
+    openCardList(
+        "card_phone_payments", view, list,
+        {{.caption = "card_refund",
+          .icon = "undo",
+          .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
+          .permission = "act!scanPay!refund",
+          .call = [view](const QVariant &payment, const CompletionHandler &done) { refund(view, payment, done); },
+          .successMessage = "return_success"}},
+        done);
 }
 
-void pay(const CardView &view, const Done &done)
+void pay(const CardView &view, const CompletionHandler &done)
 {
     ChoiceBox::Choices choices;
     for (const auto &channel : channels)
@@ -129,14 +131,14 @@ void pay(const CardView &view, const Done &done)
     auto *phone = new QLineEdit;
     phone->setEchoMode(QLineEdit::Password); // it pays
     phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
-    TypedAhead::takesCodes(phone);
+    TypeAhead::acceptScannedCodes(phone);
     const auto isSet = [](const QVariant &channel) {
         const auto code = payCodeOf(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
         const auto channel = typed["way"].toString(), sum = Money(amount->value()).toString();
         const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOf(channel));
         const auto &card = view.card.cardBase;
@@ -150,27 +152,29 @@ void pay(const CardView &view, const Done &done)
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = begun;
         entry.pay = amount->value();
-        auto change = view.change("card_top_up_of", sum, begun);
-        change.trace = {"listScanPayForCard", paidByPhone(view, channel), {{"pay", amount->value()}}};
-        change.byPhone = true;
+        auto change = view.makeChange("card_top_up_of", sum, begun);
+        change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
+        change.isPhonePayment = true;
         const auto what =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
-        change.send = [=, code = phone->text().trimmed()](const Reply<> &done, const Reply<Fault> &failed) {
+        change.send = [=, code = phone->text().trimmed()](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard(
                 entry, channel, {}, code, what, "", entry.cardId, sum,
-                {UserManager::whileLoggedIn(), [=](const QString &answer) { judge(answer, done, failed); }}, failed);
+                {UserManager::sessionContext(),
+                 [=](const QString &answer) { handlePaymentResult(answer, done, failed); }},
+                failed);
         };
         phone->clear(); // it is good for once
         phone->setFocus();
         const auto tell = [paid] {
             paid();
-            sayInPassing(Language::text("alert_pay_success"));
+            showToast(Language::text("alert_pay_success"));
         };
-        change({UserManager::whileLoggedIn(), tell}, paid);
+        change({UserManager::sessionContext(), tell}, paid);
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", channels[0].name}},
-        {view.field(),
+        {view.cardField(),
          {"way", "payment_colon", way, FieldRules{.check = isSet}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
@@ -188,26 +192,27 @@ void pay(const CardView &view, const Done &done)
 } // namespace
 
 // Whichever account was selected, the main one gets what a phone pays.
-void topUpByPhone(const CardView &view, const Done &done)
+void topUpByPhone(const CardView &view, const CompletionHandler &done)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto begin = [=](const std::optional<CardAccountMaster> &main) {
         auto to = view;
         to.account = main.value_or(view.account);
         pay(to, done);
     };
-    const Reply<> payNow{login, [=] {
-                             CardFacadeService::findCardAccountMasterBaseByCardId(view.card.cardBase.innerCardNo,
-                                                                                  {login, begin}, done.failed());
-                         }};
+    const Callback<> payNow{login, [=] {
+                                CardFacadeService::findCardAccountMasterBaseByCardId(view.card.cardBase.innerCardNo,
+                                                                                     {login, begin}, done.failed());
+                            }};
     const auto arrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    CardChange::settlePhone(view.card.cardBase.innerCardNo, {payNow, {login, arrived}, tellFault(login)});
+    CardChange::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
+                                           {payNow, {login, arrived}, showFault(login)});
 }
 
-void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed)
+void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed)
 {
     const auto look = [=](const QVariantList &payments) {
         const auto isIt = [&](const QVariant &payment) { return value(payment, "id") == value(view.entry, "id"); };
@@ -221,8 +226,8 @@ void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &f
                 TheAlert::show(Language::text("card_phone_refunded"));
         };
         CardFacadeService::getRemainFee({}, value(*payment, "ta_remark").toString(),
-                                        {UserManager::whileLoggedIn(), judge}, failed);
+                                        {UserManager::sessionContext(), judge}, failed);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", paidByPhone(view),
-                                            {UserManager::whileLoggedIn(), look}, failed);
+    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentCondition(view),
+                                            {UserManager::sessionContext(), look}, failed);
 }

@@ -3,6 +3,6 @@
 #include "screens/cards/card_screen.h"
 
 // Paid by the code on the guest's phone, and given back there.
-void topUpByPhone(const CardView &view, const Done &done);
+void topUpByPhone(const CardView &view, const CompletionHandler &done);
 // Unless a part of the selected entry went back to the phone that paid it.
-void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed);
+void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed);

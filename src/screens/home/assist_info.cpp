@@ -21,12 +21,12 @@ AssistInfo::AssistInfo()
     setLook(times, "muted");
     Row weather{noMargin};
     for (int i = 0; i < int(td.size()); ++i) {
-        for (auto *part : {&pictures[i], &td[i]}) {
+        for (auto *part : {&weatherIcons[i], &td[i]}) {
             *part = new QLabel;
             (*part)->hide();
         }
         td[i]->setFont(Theme::font(Theme::Secondary));
-        Column day{noMargin, pictures[i], td[i], stretch};
+        Column day{noMargin, weatherIcons[i], td[i], stretch};
         day->setSpacing(0);
         weather->addLayout(day, 1);
     }
@@ -40,11 +40,11 @@ AssistInfo::AssistInfo()
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
-    map->setVisible(hotel && webPage(hotel->address2).isValid());
+    map->setVisible(hotel && parseWebAddress(hotel->address2).isValid());
     contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     clock.start();
-    WeatherWeb::getWeatherByName({whileOpen(), [this](const QList<WeatherWeb::Day> &days) { showWeather(days); }});
+    WeatherWeb::getWeatherByName({openContext(), [this](const QList<WeatherWeb::Day> &days) { showWeather(days); }});
 }
 
 void AssistInfo::closed() { clock.stop(); }
@@ -66,9 +66,9 @@ void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
                                       : Language::text(day.day) + u'\n' + day.description);
         td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.detail);
         td[i]->setVisible(!days.isEmpty() || i == 0);
-        pictures[i]->hide();
+        weatherIcons[i]->hide();
         if (!day.picture.isEmpty())
-            WeatherWeb::getPicture(day.picture, {whileOpen(), [label = pictures[i]](const QByteArray &file) {
+            WeatherWeb::getPicture(day.picture, {openContext(), [label = weatherIcons[i]](const QByteArray &file) {
                                                      QPixmap picture;
                                                      label->setVisible(picture.loadFromData(file));
                                                      if (!picture.isNull()) // the list of guests above needs the room

@@ -2,7 +2,7 @@
 
 #include "base/timer.h"
 #include "hotel/workstation/weather.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class QLabel;
 class QPushButton;
@@ -22,7 +22,7 @@ private:
     void showWeather(const QList<WeatherWeb::Day> &days);
 
     QLabel *times;
-    std::array<QLabel *, 3> td, pictures;
+    std::array<QLabel *, 3> td, weatherIcons;
     QPushButton *map, *contacts;
-    TickJob clock;
+    PeriodicTask clock;
 };

@@ -13,7 +13,7 @@
 #include "local/login_manager.h"
 #include "local/options.h"
 #include "local/resource_util.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/login/user_windows.h"
 #include "screens/reports/report_util.h"
 #include "ui/fields/amount_inputs.h"
@@ -26,7 +26,7 @@
 
 namespace {
 
-QLabel *figure()
+QLabel *createAmountLabel()
 {
     auto *label = new QLabel;
     label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
@@ -61,12 +61,12 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 void SwapShiftPanel::closed()
 {
     const double typed = reserveMoneyTI->value();
-    counted = std::isnan(typed) ? 0 : typed;
+    confirmedFloat = std::isnan(typed) ? 0 : typed;
 }
 
 void SwapShiftPanel::closeRequested()
 {
-    reserveMoneyTI->setValue(counted.toDouble());
+    reserveMoneyTI->setValue(confirmedFloat.toDouble());
     CalloutPanel::closeRequested();
 }
 
@@ -93,15 +93,15 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
 void SwitchHotelPanel::opened() { list->setRows(otherHotels()); }
 
 CashInfo::CashInfo()
-    : figures(new QWidget)
+    : takingsPanel(new QWidget)
     , hotel_logo(new QPushButton)
     , cashierBtn(new QPushButton)
     , imgBtn(new QPushButton)
     , btnSwitch(pushButton("to_change_hotel", this, [this] { shPanel->open(btnSwitch); }))
     , label_infoHotelName(new ElidedLabel)
-    , label_credit(figure())
-    , label_cash(figure())
-    , label_other(figure())
+    , label_credit(createAmountLabel())
+    , label_cash(createAmountLabel())
+    , label_other(createAmountLabel())
     , callout(new SwapShiftPanel(imgBtn))
     , shPanel(new SwitchHotelPanel(btnSwitch))
     , reload(300, [this] { refresh(); })
@@ -128,24 +128,25 @@ CashInfo::CashInfo()
     title->setFont(Theme::font(Theme::Body, true));
     Column{noMargin, title, line("credit_card", label_credit), line("account_view_cash", label_cash),
            line("other_lable", label_other)}
-        .attachTo(figures);
-    figures->hide();
+        .attachTo(takingsPanel);
+    takingsPanel->hide();
     auto *body = new QWidget;
-    Column{noMargin, figures, Row{noMargin, cashierBtn, imgBtn, stretch}, spacing(Theme::size(Theme::Gap)),
+    Column{noMargin, takingsPanel, Row{noMargin, cashierBtn, imgBtn, stretch}, spacing(Theme::size(Theme::Gap)),
            Row{noMargin, {label_infoHotelName, 1}, btnSwitch, hotel_logo}}
         .attachTo(body);
     body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);
 
-    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::changeBooks);
+    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::toggleCashierStatus);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
-        callout->open(imgBtn, false, {this, [this] {
-                                          OCContainer::around(this)->restOn(imgBtn); // a second Enter may follow
-                                          refresh();
-                                      }});
+        callout->open(imgBtn, false,
+                      {this, [this] {
+                           OCContainer::containerOf(this)->parkFocusOn(imgBtn); // a second Enter may follow
+                           refresh();
+                       }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
-        WechatRmsumFacade::findQRCodeUrl({}, {UserManager::whileLoggedIn(), openWebPage});
+        WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});
     });
     followLanguage(this, [this] { showHotel(); });
 }
@@ -160,27 +161,27 @@ void CashInfo::closed() { reload.stop(); }
 
 void CashInfo::init()
 {
-    cashierBtn->setVisible(isOn("account", "accountCashierUse"));
+    cashierBtn->setVisible(isOptionOn("account", "accountCashierUse"));
     btnSwitch->setVisible(!otherHotels().isEmpty());
     MessageCentre::getInstance().refresh();
     refresh();
-    if (hasReports)
+    if (hasLoadedReports)
         return;
-    const Unheard background;
-    ShiftReports::load({whileOpen(), [this](const QVariantList &reports) {
-                            hasReports = true;
+    const IgnoreFailures background;
+    ShiftReports::load({openContext(), [this](const QVariantList &reports) {
+                            hasLoadedReports = true;
                             callout->setReports(reports);
                         }});
 }
 
 void CashInfo::refresh()
 {
-    const Unheard background;
-    AccountFacadeService::findCashInfo({whileOpen(), [this](const QString &answer) { showMoney(answer); }});
+    const IgnoreFailures background;
+    AccountFacadeService::findCashInfo({openContext(), [this](const QString &answer) { showTakings(answer); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
-                                                          {whileOpen(), [this](const QVariant &areOpen) {
+                                                          {openContext(), [this](const QVariant &areOpen) {
                                                                if (areOpen.isValid() && !areOpen.isNull())
-                                                                   showBooks(areOpen.toBool());
+                                                                   showCashierStatus(areOpen.toBool());
                                                            }});
 }
 
@@ -194,46 +195,47 @@ void CashInfo::showHotel()
         logo.load(ResourceUtil::getInstance().getFile("hotel_logo.png"));
     hotel_logo->setIcon(logo.isNull() ? icon("building", Theme::Accent) : QIcon(logo));
     label_infoHotelName->setText(
-        isGroup ? LanguageUtil::localName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
-                : LanguageUtil::localName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
-    showBooks(booksAreOpen);
+        isGroup
+            ? LanguageUtil::localizedName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
+            : LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
+    showCashierStatus(isCashierOpen);
 }
 
 // "1200.00,350.00,0.00": by card, in cash, and in other ways.
-void CashInfo::showMoney(const QString &answer)
+void CashInfo::showTakings(const QString &answer)
 {
     if (answer.isNull())
         return;
     const auto parts = answer.split(u',');
     const auto amount = [&](int part) { return Money(parts.value(part).toDouble()); };
     label_credit->setText(amount(0).toString());
-    label_cash->setText((amount(1) + callout->reserve()).toString());
+    label_cash->setText((amount(1) + callout->cashFloat()).toString());
     label_other->setText(amount(2).toString());
-    figures->show();
+    takingsPanel->show();
 }
 
-void CashInfo::showBooks(bool areOpen)
+void CashInfo::showCashierStatus(bool areOpen)
 {
-    booksAreOpen = areOpen;
+    isCashierOpen = areOpen;
     cashierBtn->setText(Language::text(areOpen ? "books_close" : "books_open"));
 }
 
-void CashInfo::changeBooks()
+void CashInfo::toggleCashierStatus()
 {
     const auto change = [this] {
-        const bool opens = !booksAreOpen;
+        const bool opens = !isCashierOpen;
         const auto &call = opens ? AccountCashierLogFacadeService::updateOpenCahsier
                                  : AccountCashierLogFacadeService::updateCloseCahsier;
         call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
              QString::number(UserManager::getCashier()), DateUtils::bizDate,
-             {whileOpen(),
+             {openContext(),
               [this, opens] {
-                  showBooks(opens);
+                  showCashierStatus(opens);
                   TheAlert::show(Language::text(opens ? "books_opened" : "books_closed"));
               }},
-             {whileOpen(), [this](const Fault &fault) {
-                  tellFault(fault, {this, [this] { refresh(); }});
+             {openContext(), [this](const Fault &fault) {
+                  showFault(fault, {this, [this] { refresh(); }});
               }});
     };
-    PwdCheckView::open(booksAreOpen ? "books_close" : "books_open", {this, change});
+    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, change});
 }

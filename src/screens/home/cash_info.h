@@ -19,12 +19,12 @@ public:
     explicit SwapShiftPanel(QWidget *button);
     void closed() override;
     void setReports(const QVariantList &rows);
-    Money reserve() const { return counted; }
+    Money cashFloat() const { return confirmedFloat; }
 
 private:
     void closeRequested() override;
 
-    Money counted = 0;
+    Money confirmedFloat = 0;
     NumericTextinput *reserveMoneyTI;
     Grid *reports;
 };
@@ -57,16 +57,16 @@ public:
 private:
     void refresh();
     void showHotel();
-    void showMoney(const QString &answer);
-    void showBooks(bool areOpen);
-    void changeBooks();
+    void showTakings(const QString &answer);
+    void showCashierStatus(bool areOpen);
+    void toggleCashierStatus();
 
-    QWidget *figures;
+    QWidget *takingsPanel;
     QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;
     QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
     SwapShiftPanel *callout;
     SwitchHotelPanel *shPanel;
-    bool booksAreOpen = false;
-    bool hasReports = false;
-    TickJob reload;
+    bool isCashierOpen = false;
+    bool hasLoadedReports = false;
+    PeriodicTask reload;
 };

@@ -60,10 +60,10 @@ private:
     QString count;
 };
 
-class BarOfChart : public QWidget
+class BarWidget : public QWidget
 {
 public:
-    BarOfChart(double share, const QColor &colour)
+    BarWidget(double share, const QColor &colour)
         : share(share)
         , colour(colour)
     {
@@ -97,13 +97,13 @@ void clear(QLayout *layout)
 
 DrawPieGraph::DrawPieGraph(int legendRows)
     : legendRows(legendRows)
-    , room(new QWidget)
+    , pieArea(new QWidget)
     , legend(new QGridLayout)
 {
-    room->setFixedWidth(Theme::size(pieWidth));
-    room->setAttribute(Qt::WA_TransparentForMouseEvents);
+    pieArea->setFixedWidth(Theme::size(pieWidth));
+    pieArea->setAttribute(Qt::WA_TransparentForMouseEvents);
     legend->setSpacing(0);
-    Row{noMargin, room, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
+    Row{noMargin, pieArea, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
 }
 
 void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
@@ -118,12 +118,12 @@ void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList
     for (int i = 0; i < slices.size(); ++i) {
         if (i == legend->count()) {
             auto *entry = new LegendEntry;
-            connect(entry, &QPushButton::clicked, this, [this, i] { pick(i); });
+            connect(entry, &QPushButton::clicked, this, [this, i] { toggleSlice(i); });
             legend->addWidget(entry, i % legendRows, i / legendRows);
         }
         auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
         entry->show(slices[i], colours.value(i));
-        entry->setChecked(i == choice);
+        entry->setChecked(i == selection);
     }
     update();
 }
@@ -142,9 +142,9 @@ bool DrawPieGraph::event(QEvent *event)
 
 QRectF DrawPieGraph::circle() const
 {
-    const double size = std::min(room->width(), room->height()) - Theme::size(Theme::Gap);
+    const double size = std::min(pieArea->width(), pieArea->height()) - Theme::size(Theme::Gap);
     QRectF area(0, 0, size, size);
-    area.moveCenter(QRectF(room->geometry()).center());
+    area.moveCenter(QRectF(pieArea->geometry()).center());
     return area;
 }
 
@@ -181,13 +181,13 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
             continue;
         const auto colour = colours.value(i);
         painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
-        painter.setBrush(choice < 0 || choice == i ? colour : colour.lighter(130));
+        painter.setBrush(selection < 0 || selection == i ? colour : colour.lighter(130));
         painter.drawPie(area, qRound((90 - (start + share) * 360) * 16), qRound(share * 360 * 16));
         if (share >= 0.07) {
             const double angle = (start + share / 2) * 2 * M_PI;
             QRectF place(0, 0, area.width() / 3, area.height() / 5);
             place.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
-            painter.setPen(Theme::textOn(painter.brush().color()));
+            painter.setPen(Theme::textColourOn(painter.brush().color()));
             painter.drawText(place, Qt::AlignCenter, QString::number(slices[i].count));
         }
         start += share;
@@ -197,14 +197,14 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
 void DrawPieGraph::mousePressEvent(QMouseEvent *event)
 {
     if (const int slice = sliceAt(event->position()); slice >= 0)
-        pick(slice);
+        toggleSlice(slice);
 }
 
-void DrawPieGraph::pick(int slice)
+void DrawPieGraph::toggleSlice(int slice)
 {
-    choice = slice == choice ? -1 : slice;
+    selection = slice == selection ? -1 : slice;
     setSlices(slices, colours);
-    Q_EMIT picked(choice);
+    Q_EMIT selectionChanged(selection);
 }
 
 BarChart::BarChart()
@@ -230,10 +230,10 @@ void BarChart::setBars(const QString &about, const QList<RoomChart::Bar> &bars)
         count->setFont(Theme::font(Theme::Secondary));
         count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const int slot = i % slots;
-        const auto colour =
-            slot < int(std::size(Theme::bars)) ? QColor(Theme::bars[slot]) : Theme::colour(Theme::ReservationItem);
+        const auto colour = slot < int(std::size(Theme::barChartColours)) ? QColor(Theme::barChartColours[slot])
+                                                                          : Theme::colour(Theme::ReservationItem);
         lines->addWidget(name, i, 0);
-        lines->addWidget(new BarOfChart(bars[i].share, colour), i, 1);
+        lines->addWidget(new BarWidget(bars[i].share, colour), i, 1);
         lines->addWidget(count, i, 2);
     }
 }

@@ -16,11 +16,11 @@ public:
     explicit DrawPieGraph(int legendRows);
 
     void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
-    int chosen() const { return choice; }
-    QString chosenName() const { return choice < 0 ? QString() : slices.value(choice).name; }
+    int selectedSlice() const { return selection; }
+    QString selectedName() const { return selection < 0 ? QString() : slices.value(selection).name; }
 
 Q_SIGNALS:
-    void picked(int slice); // below 0: all of them
+    void selectionChanged(int slice); // below 0: all of them
 
 protected:
     bool event(QEvent *event) override;
@@ -30,14 +30,14 @@ protected:
 private:
     QRectF circle() const;
     int sliceAt(QPointF position) const;
-    void pick(int slice);
+    void toggleSlice(int slice);
 
     const int legendRows;
-    QWidget *room;
+    QWidget *pieArea;
     QGridLayout *legend;
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;
-    int choice = -1;
+    int selection = -1;
 };
 
 // Bars with their names and numbers, one below the other, under a word on what they count.

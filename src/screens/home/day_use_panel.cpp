@@ -13,7 +13,7 @@ QString timeLeft(const QVariant &row)
 {
     if (!value(row, "dep").toDateTime().isValid())
         return {};
-    const int minutes = DayUseShow::minutesLeft(row, DateUtils::serverTime());
+    const int minutes = DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime());
     return (minutes < 0 ? Language::text("already_timeout") : QString()) + QString::number(std::abs(minutes)) +
            Language::text("minute");
 }
@@ -22,7 +22,7 @@ QString timeLeft(const QVariant &row)
 
 DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
-    , none(new QLabel)
+    , emptyLabel(new QLabel)
 {
     list = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
                      {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
@@ -35,29 +35,30 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     list->setIdentity("masterId");
     list->setFixedSize(Theme::size(560), Theme::size(200));
     list->setRowColour([](const QVariant &row, const QColor &plain) {
-        return DayUseShow::minutesLeft(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale) : plain;
+        return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
+                                                                                   : plain;
     });
-    setText(none, "list_nothing_found");
-    setLook(none, "muted");
-    Column{list, none}.attachTo(content());
+    setText(emptyLabel, "list_nothing_found");
+    setLook(emptyLabel, "muted");
+    Column{list, emptyLabel}.attachTo(content());
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         openStay(value(row, "masterId").toDouble(), OpenStay::InHouse, {}, [panel = QPointer(this)](FMasterDto &) {
             if (panel)
                 panel->close(false);
         });
     });
-    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, &DayUsePanel::show);
+    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, &DayUsePanel::showGuests);
 }
 
 void DayUsePanel::opened()
 {
-    show();
+    showGuests();
     DayUseShow::getInstance().getDayUseRoomList();
 }
 
-void DayUsePanel::show()
+void DayUsePanel::showGuests()
 {
     const auto rows = DayUseShow::getInstance().rows();
     list->setRows(rows);
-    none->setVisible(rows.isEmpty());
+    emptyLabel->setVisible(rows.isEmpty());
 }

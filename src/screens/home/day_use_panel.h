@@ -14,8 +14,8 @@ public:
     void opened() override;
 
 private:
-    void show();
+    void showGuests();
 
     Grid *list;
-    QLabel *none;
+    QLabel *emptyLabel;
 };

@@ -8,7 +8,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
@@ -18,7 +18,7 @@
 #include "screens/home/two_chart.h"
 #include "screens/login/staff_links.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -64,13 +64,13 @@ public:
     void showProgress(int percent)
     {
         bar->setValue(percent);
-        say("basic:local_store_loading", {});
+        showMessage("basic:local_store_loading", {});
     }
-    void showDelay() { say("basic:local_store_loading", Language::text("home_sync_slow")); }
-    void showFailure(const QString &why) { say("home_sync_failed", why); }
+    void showDelay() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
+    void showFailure(const QString &why) { showMessage("home_sync_failed", why); }
 
 private:
-    void say(const QString &key, const QString &why)
+    void showMessage(const QString &key, const QString &why)
     {
         setText(text, key);
         reason->setText(why);
@@ -89,22 +89,22 @@ private:
 };
 
 HomeClient::HomeClient()
-    : notice(new SyncNotice([this] { synchronise(); }))
+    : syncNotice(new SyncNotice([this] { synchronise(); }))
     , menu(new MivoMenuBar)
     , mainDataGrid(new MainDataGrid)
     , twoChart(new TwoChart)
     , cashInfo(new CashInfo)
 {
     setRefreshEnable(true);
-    notice->hide();
+    syncNotice->hide();
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
     // A smaller screen may have taken the place of the one that all has grown with: then the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
     auto *page = new QWidget;
     Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(page);
-    day = scrolling(page);
-    Column{menu, {day, 1}, {notice, 1}}.attachTo(this);
+    dayPanels = makeScrollArea(page);
+    Column{menu, {dayPanels, 1}, {syncNotice, 1}}.attachTo(this);
 }
 
 void HomeClient::opened()
@@ -125,48 +125,48 @@ void HomeClient::refresh()
 
 void HomeClient::synchronise()
 {
-    day->hide();
-    notice->showProgress(0);
+    dayPanels->hide();
+    syncNotice->showProgress(0);
     delete sync; // hangs
     // Goes on while the user is elsewhere, and ends with the login.
     sync = new SyncDBUtil;
-    sync->setParent(UserManager::whileLoggedIn());
-    connect(sync, &SyncDBUtil::progress, notice, &SyncNotice::showProgress);
+    sync->setParent(UserManager::sessionContext());
+    connect(sync, &SyncDBUtil::progress, syncNotice, &SyncNotice::showProgress);
     // At a new workstation no screen would know a code: what is pressed waits for them.
     if (codeRows<SysOption>().isEmpty()) {
-        keys = TypedAhead::pause(this);
+        typeAheadPause = TypeAhead::pause(this);
         menu->setEnabled(false);
         connect(sync, &QObject::destroyed, this, [this] {
-            keys.reset();
+            typeAheadPause.reset();
             menu->setEnabled(true);
         });
     }
-    connect(sync, &SyncDBUtil::syncSuccess, this, &HomeClient::synchronised);
-    connect(sync, &SyncDBUtil::syncFailed, notice, &SyncNotice::showFailure);
+    connect(sync, &SyncDBUtil::syncSuccess, this, &HomeClient::handleSyncSuccess);
+    connect(sync, &SyncDBUtil::syncFailed, syncNotice, &SyncNotice::showFailure);
     connect(sync, &SyncDBUtil::syncSuccess, sync, &QObject::deleteLater);
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
     QTimer::singleShot(10'000, sync, [this] {
-        if (std::exchange(keys, nullptr))
-            TypedAhead::forget(); // the next one is for the notice
-        notice->showDelay();
+        if (std::exchange(typeAheadPause, nullptr))
+            TypeAhead::discardQueue(); // the next one is for the notice
+        syncNotice->showDelay();
     });
     sync->run();
 }
 
-void HomeClient::synchronised()
+void HomeClient::handleSyncSuccess()
 {
     StaticVar::syncOk = true;
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
     if (LoadConfig::isTrain)
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
-    notice->hide();
-    day->show();
+    syncNotice->hide();
+    dayPanels->show();
     if (isVisible())
         mainDataGrid->setFocus();
     refresh();
-    if (isOn("interface", "qrCode_check_link"))
+    if (isOptionOn("interface", "qrCode_check_link"))
         LinkWxVerifyView::checkPopFirst();
-    if (!MivoUtil::getRatecodeCatagoryByCode(option("walkin", StaticConst::DEFAULT_CODERATETYPE)))
+    if (!MivoUtil::getRatecodeCatagoryByCode(optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE)))
         TheAlert::show(Language::text("home_rate_category_wrong"));
 }
 

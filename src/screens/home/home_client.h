@@ -18,18 +18,18 @@ public:
     HomeClient();
     void opened() override;
     void refresh() override;
-    void dayBegun() override { refresh(); }
+    void handleNewBusinessDay() override { refresh(); }
 
 private:
     void synchronise();
-    void synchronised();
+    void handleSyncSuccess();
 
-    SyncNotice *notice;
+    SyncNotice *syncNotice;
     MivoMenuBar *menu;
-    QWidget *day; // what needs the code tables
+    QWidget *dayPanels; // what needs the code tables
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> sync; // while it runs
-    std::shared_ptr<void> keys;
+    std::shared_ptr<void> typeAheadPause;
 };

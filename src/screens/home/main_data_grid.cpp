@@ -20,14 +20,15 @@ using namespace FrontDesk;
 namespace {
 
 template <class Text>
-GridColumn computed(const QString &title, int width, Text (*text)(const QVariant &row), const QByteArray &field = {})
+GridColumn computedColumn(const QString &title, int width, Text (*text)(const QVariant &row),
+                          const QByteArray &field = {})
 {
     GridColumn column{field, title, width};
     column.text = [text](const QVariant &row) { return QVariant::fromValue(text(row)); };
     return column;
 }
 
-GridColumn moment(const QByteArray &field, const QString &title)
+GridColumn dateTimeColumn(const QByteArray &field, const QString &title)
 {
     return {field, title, 110, GridColumn::Text, "MM-DD JJ:NN"};
 }
@@ -40,49 +41,49 @@ const struct
     {"today_no_arrive",
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
-      computed("rmtype_gridColumn_vy_today_no_arrive", 119, roomType),
+      computedColumn("rmtype_gridColumn_vy_today_no_arrive", 119, roomType),
       {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
       {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 64},
-      computed("arrive_leave", 100, arrivalAndDeparture, "arr"),
+      computedColumn("arrive_leave", 100, arrivalAndDeparture, "arr"),
       {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, "JJ:NN"},
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
-      computed("rsv_type2_gridColumn_vy_today_no_arrive", 88, kindOfStay),
+      computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},
-      computed("contact_way_cmp_vy_today_no_arrive", 130, contact)}},
+      computedColumn("contact_way_cmp_vy_today_no_arrive", 130, contact)}},
     {"today_no_leave",
      "luggage",
      {{"rmno", "rmno_gridColumn_vy_today_no_leave", 78},
       {"username", "name_gridColumn_vy_today_no_leave", 140},
-      computed("rmtype_gridColumn_vy_today_no_leave", 130, roomType),
-      moment("arr", "arr_time_gridColumn_vy_today_no_leave"),
-      computed("balance_gridColumn_vy_today_no_leave", 100, balance),
+      computedColumn("rmtype_gridColumn_vy_today_no_leave", 130, roomType),
+      dateTimeColumn("arr", "arr_time_gridColumn_vy_today_no_leave"),
+      computedColumn("balance_gridColumn_vy_today_no_leave", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_no_leave", 90},
-      computed("rsv_type2_gridColumn_vy_today_no_leave", 88, kindOfStay),
-      computed("contact_way_cmp_vy_today_no_leave", 130, contact)}},
+      computedColumn("rsv_type2_gridColumn_vy_today_no_leave", 88, stayTypeText),
+      computedColumn("contact_way_cmp_vy_today_no_leave", 130, contact)}},
     {"today_arriving",
      "bed",
      {{"rmno", "rmno_gridColumn_vy_today_arriving", 78},
       {"username", "name_gridColumn_vy_today_arriving", 140},
-      computed("rmtype_gridColumn_vy_today_arriving", 130, roomType),
-      moment("arr", "arr_gridColumn_vy_today_arriving"),
-      moment("dep", "dep_gridColumn_vy_today_arriving"),
-      computed("balance_gridColumn_vy_today_arriving", 100, balance),
+      computedColumn("rmtype_gridColumn_vy_today_arriving", 130, roomType),
+      dateTimeColumn("arr", "arr_gridColumn_vy_today_arriving"),
+      dateTimeColumn("dep", "dep_gridColumn_vy_today_arriving"),
+      computedColumn("balance_gridColumn_vy_today_arriving", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_arriving", 90},
-      computed("rsv_type2_gridColumn_vy_today_arriving", 88, kindOfStay),
-      computed("contact_way_cmp_vy_today_arriving", 130, contact)}},
+      computedColumn("rsv_type2_gridColumn_vy_today_arriving", 88, stayTypeText),
+      computedColumn("contact_way_cmp_vy_today_arriving", 130, contact)}},
     {"today_leaved",
      "departure",
      {{"rmno", "rmno_gridColumn_vy_today_leaved", 78},
       {"username", "name_gridColumn_vy_today_leaved", 140},
-      computed("rmtype_gridColumn_vy_today_leaved", 130, roomType),
-      moment("arr", "arr_time_gridColumn_vy_today_leaved"),
-      moment("dep", "dep_time_gridColumn_vy_today_leaved"),
+      computedColumn("rmtype_gridColumn_vy_today_leaved", 130, roomType),
+      dateTimeColumn("arr", "arr_time_gridColumn_vy_today_leaved"),
+      dateTimeColumn("dep", "dep_time_gridColumn_vy_today_leaved"),
       {"realRate", "real_rate_gridColumn_vy_today_leaved", 90},
-      computed("rsv_type2_gridColumn_vy_today_leaved", 88, kindOfStay),
-      computed("contact_way_cmp_vy_today_leaved", 130, contact)}},
+      computedColumn("rsv_type2_gridColumn_vy_today_leaved", 88, stayTypeText),
+      computedColumn("contact_way_cmp_vy_today_leaved", 130, contact)}},
 };
 
-QLabel *addCount(CardButton *tab, const char *caption, const char *iconName)
+QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconName)
 {
     auto *count = new QLabel, *title = new QLabel, *picture = new QLabel;
     picture->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
@@ -105,7 +106,7 @@ QLabel *addCount(CardButton *tab, const char *caption, const char *iconName)
 
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
-    , allLists(menuEntry("home_all_lists", icon("list", Theme::Accent)))
+    , allListsButton(makeMenuEntry("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new LastDayTips)
     , reload(301, [this] { init(); })
 {
@@ -113,25 +114,25 @@ MainDataGrid::MainDataGrid()
     for (int i = 0; i < listCount; ++i) {
         auto *list = new ListView({
             .source =
-                [i](const ListQuery &, const Reply<Container> &show) {
+                [i](const ListQuery &, const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
                 },
             .columns = lists[i].columns,
             .identity = "accnt",
-            .show =
+            .arrangeRows =
                 [this, i](const QVariantList &rows) {
-                    return rowsOf(List(i), rows, Days::now(), lastDayTips->included());
+                    return filterRows(List(i), rows, Days::now(), lastDayTips->included());
                 },
         });
-        if (i == DueIn)
+        if (i == DueToArrive)
             list->grid->setRowColour([](const QVariant &row, const QColor &plain) {
                 return isOverdue(row, Days::now()) ? Theme::colour(Theme::Overdue) : plain;
             });
         connect(list->grid, &Grid::picked, this, [i](const QVariant &row) {
-            openStay(value(row, "accnt").toDouble(), i == DueOut ? OpenStay::InHouse : OpenStay::Any);
+            openStay(value(row, "accnt").toDouble(), i == DueToLeave ? OpenStay::InHouse : OpenStay::Any);
         });
         auto *tab = new CardButton("count");
-        auto *count = addCount(tab, lists[i].title, lists[i].icon);
+        auto *count = buildTabContent(tab, lists[i].title, lists[i].icon);
         // No group of buttons: that would keep Tab from reaching all four.
         connect(tab, &QPushButton::clicked, this, [this, i] {
             const bool isOther = i != currentList;
@@ -140,18 +141,18 @@ MainDataGrid::MainDataGrid()
                 init();
         });
         connect(list, &ListView::filled, this, [this, i, count, list] {
-            count->setText(QString::number(countOf(List(i), list->grid->rows())));
-            showLastDay();
+            count->setText(QString::number(countEntries(List(i), list->grid->rows())));
+            updateLastDayTips();
         });
         top->addWidget(tab, 1);
         stack->addWidget(list);
         pages[i] = {tab, count, list};
     }
-    connect(allLists, &QPushButton::clicked, this,
+    connect(allListsButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
-    top->addWidget(allLists);
+    top->addWidget(allListsButton);
 
-    connect(lastDayTips, &LastDayTips::changed, this, [this] { pages[DueIn].list->refill(); });
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { pages[DueToArrive].list->updateRows(); });
 
     Column{noMargin, top, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -159,7 +160,7 @@ MainDataGrid::MainDataGrid()
 void MainDataGrid::opened()
 {
     reload.start();
-    allLists->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
+    allListsButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
     showList(currentList);
 }
 
@@ -174,8 +175,8 @@ void MainDataGrid::showList(int list)
     setFocusProxy(pages[list].list);
     // What belongs on it changes with the day.
     if (pages[list].list->isLoaded())
-        pages[list].list->refill();
-    showLastDay();
+        pages[list].list->updateRows();
+    updateLastDayTips();
 }
 
 void MainDataGrid::init()
@@ -190,7 +191,9 @@ void MainDataGrid::init()
     FMasterFacadeService::statReserve1({}, {this, latestCounts(showCounts)});
 }
 
-void MainDataGrid::showLastDay()
+void MainDataGrid::updateLastDayTips()
 {
-    lastDayTips->showFor(currentList == DueIn ? rowsOf(DueIn, pages[DueIn].list->rows(), Days::now()) : QVariantList());
+    lastDayTips->showFor(currentList == DueToArrive
+                             ? filterRows(DueToArrive, pages[DueToArrive].list->rows(), Days::now())
+                             : QVariantList());
 }

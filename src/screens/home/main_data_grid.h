@@ -1,9 +1,9 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/timer.h"
 #include "hotel/stay/front_desk.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class LastDayTips;
 class ListView;
@@ -26,7 +26,7 @@ public:
 
 private:
     void showList(int list);
-    void showLastDay();
+    void updateLastDayTips();
 
     struct Page
     {
@@ -36,8 +36,8 @@ private:
     };
     std::array<Page, FrontDesk::listCount> pages;
     QStackedWidget *stack;
-    QPushButton *allLists;
+    QPushButton *allListsButton;
     LastDayTips *lastDayTips;
-    TickJob reload;
-    Latest latestCounts;
+    PeriodicTask reload;
+    StaleReplyFilter latestCounts;
 };

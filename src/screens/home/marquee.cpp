@@ -6,7 +6,7 @@
 #include "hotel/message/notification_util.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/theme/html_text.h"
 #include "ui/theme/theme.h"
 
@@ -16,16 +16,16 @@
 
 MarqueeClient::MarqueeClient()
     : text(new QLabel(this))
-    , move(new QPropertyAnimation(text, "pos", this))
+    , animation(new QPropertyAnimation(text, "pos", this))
 {
     setFixedHeight(Theme::size(26));
     setLook(this, "band");
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
-    move->setLoopCount(-1);
+    animation->setLoopCount(-1);
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, &MarqueeClient::getMarqueeData);
 }
 
-QVariantList MarqueeClient::current(const QVariantList &rows, const QDateTime &now)
+QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const QDateTime &now)
 {
     auto current = rows;
     current.removeIf([&](const QVariant &row) {
@@ -37,7 +37,7 @@ QVariantList MarqueeClient::current(const QVariantList &rows, const QDateTime &n
     return current;
 }
 
-QString MarqueeClient::textOf(const QVariantList &rows)
+QString MarqueeClient::announcementText(const QVariantList &rows)
 {
     if (rows.size() == 1)
         return value(rows[0], "body").toString();
@@ -50,29 +50,29 @@ QString MarqueeClient::textOf(const QVariantList &rows)
 
 void MarqueeClient::getMarqueeData()
 {
-    auto *owner = UserManager::whileLoggedIn();
-    const Unheard background;
+    auto *owner = UserManager::sessionContext();
+    const IgnoreFailures background;
     const auto now = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
-    FCommonFacadeService::listBySyslistMeta({}, "listMarqueeData",
-                                            "timestamp <= " + now + " AND (timestamp+time_to_live) >= " + now,
-                                            {owner, [this](const QVariantList &answer) {
-                                                 const auto found = current(answer, DateUtils::serverTime());
-                                                 if (found == rows && found.isEmpty() == isHidden())
-                                                     return;
-                                                 rows = found;
-                                                 EventLocator::dispatchEvent(EventTypes::MARQUEE, !rows.isEmpty());
-                                                 complete();
-                                             }});
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "listMarqueeData", "timestamp <= " + now + " AND (timestamp+time_to_live) >= " + now,
+        {owner, [this](const QVariantList &answer) {
+             const auto found = activeAnnouncements(answer, DateUtils::serverTime());
+             if (found == announcements && found.isEmpty() == isHidden())
+                 return;
+             announcements = found;
+             EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty());
+             complete();
+         }});
 }
 
-MarqueeClient::Pass MarqueeClient::passOf(const QString &mode, int durationTime, QSize area, QSize text)
+MarqueeClient::Movement MarqueeClient::movementFor(const QString &mode, int durationTime, QSize area, QSize text)
 {
     constexpr int edge = 6, usual = 600;
     const bool isLevel = mode.startsWith(u'h');
     const int length = isLevel ? text.width() : text.height(), room = isLevel ? area.width() : area.height();
     const int across = isLevel ? (area.height() - text.height()) / 2 : edge / 2;
     const auto at = [&](int along) { return isLevel ? QPoint(along, across) : QPoint(across, along); };
-    Pass pass{at(edge - length), at(room - edge), qRound(double(durationTime) * std::max(usual, length) / usual)};
+    Movement pass{at(edge - length), at(room - edge), qRound(double(durationTime) * std::max(usual, length) / usual)};
     if (mode != u"hlr" && mode != u"vtb")
         std::swap(pass.from, pass.to);
     return pass;
@@ -82,8 +82,9 @@ void MarqueeClient::complete()
 {
     const bool isLevel = mode.startsWith(u'h');
     // As a picture: a label would load whatever the announcement names.
-    HtmlText shown(isLevel ? textOf(rows).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;") : textOf(rows), font(),
-                   isLevel ? -1 : width() - 6);
+    HtmlText shown(isLevel ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
+                           : announcementText(announcements),
+                   font(), isLevel ? -1 : width() - 6);
     QPixmap picture(shown.size().toSize() * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());
     picture.fill(Qt::transparent);
@@ -92,26 +93,26 @@ void MarqueeClient::complete()
     painter.end();
     text->setPixmap(picture);
     text->adjustSize();
-    move->stop();
-    if (rows.isEmpty())
+    animation->stop();
+    if (announcements.isEmpty())
         return;
-    const auto pass = passOf(mode, durationTime, size(), text->size());
-    move->setStartValue(pass.from);
-    move->setEndValue(pass.to);
-    move->setDuration(pass.duration);
-    move->start();
+    const auto pass = movementFor(mode, durationTime, size(), text->size());
+    animation->setStartValue(pass.from);
+    animation->setEndValue(pass.to);
+    animation->setDuration(pass.duration);
+    animation->start();
 }
 
 void MarqueeClient::enterEvent(QEnterEvent *)
 {
-    if (move->state() == QAbstractAnimation::Running)
-        move->pause();
+    if (animation->state() == QAbstractAnimation::Running)
+        animation->pause();
 }
 
 void MarqueeClient::leaveEvent(QEvent *)
 {
-    if (move->state() == QAbstractAnimation::Paused)
-        move->resume();
+    if (animation->state() == QAbstractAnimation::Paused)
+        animation->resume();
 }
 
 void MarqueeClient::resizeEvent(QResizeEvent *event)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class QLabel;
 class QPropertyAnimation;
@@ -14,15 +14,15 @@ public:
     MarqueeClient();
 
     // The current ones among the answer's rows.
-    static QVariantList current(const QVariantList &rows, const QDateTime &now);
-    static QString textOf(const QVariantList &rows);
+    static QVariantList activeAnnouncements(const QVariantList &rows, const QDateTime &now);
+    static QString announcementText(const QVariantList &rows);
     // Where a text of this size begins and ends in a mode, and for how long it is on its way.
-    struct Pass
+    struct Movement
     {
         QPoint from, to;
         int duration = 0;
     };
-    static Pass passOf(const QString &mode, int durationTime, QSize area, QSize text);
+    static Movement movementFor(const QString &mode, int durationTime, QSize area, QSize text);
 
     // "hrl" from right to left, "hlr" from left to right, "vtb" from top to bottom, "vbt" from bottom to top.
     QString mode = "hrl";
@@ -37,7 +37,7 @@ private:
     void getMarqueeData();
     void complete();
 
-    QVariantList rows;
+    QVariantList announcements;
     QLabel *text;
-    QPropertyAnimation *move;
+    QPropertyAnimation *animation;
 };

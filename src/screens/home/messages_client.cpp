@@ -44,24 +44,25 @@ MessagesClient::MessagesClient()
                          {"createUser", "message_from", 90},
                          {.title = "status", .width = 80, .text = stateOf}}))
     , doMessageBtn(pushButton("message_mark_done", this,
-                              [this] { MessageCentre::getInstance().handle(messages->selectedItems()); }))
+                              [this] { MessageCentre::getInstance().markHandled(messages->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))
-    , missing(new QLabel)
+    , incompleteWarning(new QLabel)
 {
     setRefreshEnable(true);
     messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
     // Reminders, guests' messages and those of colleagues are counted each by itself.
-    messages->setIdentity([](const QVariant &message) { return message.typeName() + plainText(value(message, "id")); });
+    messages->setIdentity(
+        [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setLook(doMessageBtn, "primary");
-    setLook(missing, "warning");
-    setText(missing, "messages_not_all");
+    setLook(incompleteWarning, "warning");
+    setText(incompleteWarning, "messages_not_all");
     connect(pages, &ButtonBar::changed, this, [this] {
         messages->setRows({});
-        show();
+        showMessages();
     });
-    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::show);
-    Column{Row{noMargin, pages, missing, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
-    followLanguage(this, [this] { show(); });
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::showMessages);
+    Column{Row{noMargin, pages, incompleteWarning, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
+    followLanguage(this, [this] { showMessages(); });
 }
 
 void MessagesClient::opened()
@@ -72,7 +73,7 @@ void MessagesClient::opened()
 
 void MessagesClient::refresh() { MessageCentre::getInstance().refresh(); }
 
-void MessagesClient::show()
+void MessagesClient::showMessages()
 {
     const auto &centre = MessageCentre::getInstance();
     const bool isPending = pages->selectedIndex() == Pending;
@@ -88,5 +89,5 @@ void MessagesClient::show()
         messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
-    missing->setHidden(centre.isWhole());
+    incompleteWarning->setHidden(centre.isComplete());
 }

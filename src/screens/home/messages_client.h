@@ -16,10 +16,10 @@ public:
     void refresh() override;
 
 private:
-    void show();
+    void showMessages();
 
     ButtonBar *pages;
     Grid *messages;
     QPushButton *doMessageBtn, *btnclear;
-    QLabel *missing;
+    QLabel *incompleteWarning;
 };

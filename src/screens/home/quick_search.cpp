@@ -6,11 +6,11 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/system/system_service.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
@@ -20,16 +20,16 @@
 
 namespace {
 
-constexpr int mostRows = 8;
+constexpr int maxRows = 8;
 
-QString day(const QVariant &row, const char *field)
+QString shortDateText(const QVariant &row, const char *field)
 {
     const auto date = DateUtils::toDate(value(row, field));
-    return DateUtils::isNear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
+    return DateUtils::canOmitYear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
 }
 
 // Guests who want to stay unnamed stand out, so that nobody calls them by name.
-std::optional<QColor> secretColour()
+std::optional<QColor> hiddenGuestColour()
 {
     auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
     if (colour.isEmpty())
@@ -40,16 +40,21 @@ std::optional<QColor> secretColour()
 } // namespace
 
 QuickSearch::QuickSearch()
-    : down(new DropDown(this))
-    , list(new Grid(
-          {{"rmno", "room_no", 78},
-           {"name", "guest_name", 150, GridColumn::Names},
-           {.field = "arr", .title = "arr", .width = 84, .text = [](const auto &row) { return day(row, "arr"); }},
-           {.field = "dep", .title = "dep", .width = 84, .text = [](const auto &row) { return day(row, "dep"); }},
-           {"type", "status", 70}}))
+    : dropDown(new DropDown(this))
+    , list(new Grid({{"rmno", "room_no", 78},
+                     {"name", "guest_name", 150, GridColumn::NameList},
+                     {.field = "arr",
+                      .title = "arr",
+                      .width = 84,
+                      .text = [](const auto &row) { return shortDateText(row, "arr"); }},
+                     {.field = "dep",
+                      .title = "dep",
+                      .width = 84,
+                      .text = [](const auto &row) { return shortDateText(row, "dep"); }},
+                     {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
-    takesInputMethod = true;
+    allowsInputMethod = true;
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
@@ -57,103 +62,103 @@ QuickSearch::QuickSearch()
     list->setFocusPolicy(Qt::NoFocus);
     list->setContextMenuPolicy(Qt::NoContextMenu);
     list->setFixedWidth(Theme::size(492));
-    connect(list, &Grid::clicked, this, [this] { choose(list->selectedItem()); });
-    connect(down, &DropDown::givenUp, this, &QuickSearch::giveUp);
-    Column{noMargin, list}.attachTo(down);
+    connect(list, &Grid::clicked, this, [this] { openResult(list->selectedItem()); });
+    connect(dropDown, &DropDown::cancelled, this, &QuickSearch::cancelSearch);
+    Column{noMargin, list}.attachTo(dropDown);
 
-    pause.setSingleShot(true);
-    pause.setInterval(300);
-    connect(&pause, &QTimer::timeout, this, &QuickSearch::search);
+    searchDelay.setSingleShot(true);
+    searchDelay.setInterval(300);
+    connect(&searchDelay, &QTimer::timeout, this, &QuickSearch::search);
     connect(this, &QLineEdit::textEdited, this, [this] {
-        isDue = true;
-        pause.start();
+        isSearchPending = true;
+        searchDelay.start();
     });
 }
 
 void QuickSearch::search()
 {
-    isDue = false;
-    pause.stop();
-    const Background background(Reply<Fault>(this, [this](const Fault &fault) {
-        if (std::exchange(keysWait, {})) // nobody knows whether there is one
-            TypedAhead::refuse(faultText(fault));
+    isSearchPending = false;
+    searchDelay.stop();
+    const BackgroundScope background(Callback<Fault>(this, [this](const Fault &fault) {
+        if (std::exchange(typeAheadPause, {})) // nobody knows whether there is one
+            TypeAhead::rejectTyping(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
-                     answered = typed;
-                     isDue = !hasFocus(); // whoever comes back sees what was found
-                     const auto found = answer ? FrontDesk::foundRows(answer->lm) : QVariantList();
-                     show(found);
-                     release(found);
+                     resultsText = typed;
+                     isSearchPending = !hasFocus(); // whoever comes back sees what was found
+                     const auto found = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
+                     showResults(found);
+                     resumeHeldKeys(found);
                  })});
 }
 
 // Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several. What is
 // typed for a guest who wasn't found doesn't happen to the one before.
-void QuickSearch::release(const QVariantList &found)
+void QuickSearch::resumeHeldKeys(const QVariantList &found)
 {
-    const auto keys = std::exchange(keysWait, {});
+    const auto keys = std::exchange(typeAheadPause, {});
     if (!keys)
         return;
     if (found.isEmpty())
-        return TypedAhead::refuse(LanguageUtil::getMessage(Language::text("search_refused"), text()));
+        return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("search_refused"), text()));
     // The Enter goes to where the keyboard is by now, such as another program.
     if (found.size() > 1 || !hasFocus())
-        TypedAhead::forget();
+        TypeAhead::discardQueue();
     if (found.size() == 1 && !hasFocus())
-        choose(found.first());
+        openResult(found.first());
 }
 
 // Nor while one of several is still to be chosen.
 bool QuickSearch::event(QEvent *event)
 {
-    if (event->type() == QEvent::ShortcutOverride && down->isOpen()) {
+    if (event->type() == QEvent::ShortcutOverride && dropDown->isOpen()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.modifiers() == Qt::AltModifier && key.key() != Qt::Key_Alt) {
-            TypedAhead::refuseAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
+            TypeAhead::rejectAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
             event->accept();
             return true;
         }
     }
-    return RetypedInput::event(event);
+    return SelectAllInput::event(event);
 }
 
-void QuickSearch::show(const QVariantList &found)
+void QuickSearch::showResults(const QVariantList &found)
 {
-    down->close();
+    dropDown->close();
     // Who types on hears of what they find with more.
-    if (found.isEmpty() && !text().isEmpty() && answered == text() && hasFocus())
-        remark(this, Language::text("list_nothing_found"));
+    if (found.isEmpty() && !text().isEmpty() && resultsText == text() && hasFocus())
+        showFieldHint(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
         return;
-    list->setRowColour([secret = secretColour()](const QVariant &row, const QColor &plain) {
+    list->setRowColour([secret = hiddenGuestColour()](const QVariant &row, const QColor &plain) {
         return secret && value(row, "isSecret").toString() == u"T" ? *secret : plain;
     });
     list->setRows(found);
     list->selectRow(0);
-    const int lines = std::min<int>(mostRows, int(found.size()));
+    const int lines = std::min<int>(maxRows, int(found.size()));
     list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
                          lines * list->verticalHeader()->defaultSectionSize() + 4);
-    down->open();
+    dropDown->open();
 }
 
 // Only stays can be opened from here.
-void QuickSearch::choose(const QVariant &row)
+void QuickSearch::openResult(const QVariant &row)
 {
     if (value(row, "clas").toString() != u"MASTER")
         return;
-    down->close();
-    latest.forget();
+    dropDown->close();
+    latest.discardPending();
     openStay(value(row, "masterId").toDouble());
 }
 
-void QuickSearch::giveUp()
+void QuickSearch::cancelSearch()
 {
     clear();
-    latest.forget();
+    latest.discardPending();
 }
 
-void QuickSearch::step(int rows)
+void QuickSearch::moveSelection(int rows)
 {
     const int count = list->model()->rowCount();
     end(false);
@@ -166,47 +171,47 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     switch (event->key()) {
     case Qt::Key_Up:
     case Qt::Key_Down:
-        if (down->isOpen())
-            step(event->key() == Qt::Key_Up ? -1 : 1);
+        if (dropDown->isOpen())
+            moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (down->isOpen() && answered == text())
-            return choose(list->selectedItem());
+        if (dropDown->isOpen() && resultsText == text())
+            return openResult(list->selectedItem());
         // What was just typed isn't found yet, and the list still shows the answer to less.
         if (!text().isEmpty()) {
-            keysWait = TypedAhead::pause(this, *event, TypedAhead::GivesUp);
+            typeAheadPause = TypeAhead::pause(this, *event, TypeAhead::DiscardKeys);
             search();
         }
         return;
     case Qt::Key_Escape:
         if (text().isEmpty()) // the list takes it first
             break;
-        return giveUp();
+        return cancelSearch();
     default:
         break;
     }
-    RetypedInput::keyPressEvent(event);
+    SelectAllInput::keyPressEvent(event);
 }
 
 void QuickSearch::focusInEvent(QFocusEvent *event)
 {
-    RetypedInput::focusInEvent(event);
-    if (isDue)
-        pause.start();
+    SelectAllInput::focusInEvent(event);
+    if (isSearchPending)
+        searchDelay.start();
 }
 
 void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
-    pause.stop();
+    searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        keysWait.reset(); // given up
-    RetypedInput::focusOutEvent(event);
+        typeAheadPause.reset(); // given up
+    SelectAllInput::focusOutEvent(event);
 }
 
 void QuickSearch::mouseReleaseEvent(QMouseEvent *event)
 {
-    RetypedInput::mouseReleaseEvent(event);
-    if (!text().isEmpty() && !down->isOpen())
+    SelectAllInput::mouseReleaseEvent(event);
+    if (!text().isEmpty() && !dropDown->isOpen())
         search();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "ui/fields/inputs.h"
 
 #include <QTimer>
@@ -10,7 +10,7 @@ class Grid;
 
 // Finds a guest, a room or a reservation from anywhere by a few letters. The focus stays in the text while the list
 // below it is open.
-class QuickSearch : public RetypedInput
+class QuickSearch : public SelectAllInput
 {
     Q_OBJECT
 
@@ -26,17 +26,17 @@ protected:
 
 private:
     void search();
-    void release(const QVariantList &found);
-    void show(const QVariantList &found);
-    void choose(const QVariant &row);
-    void giveUp();
-    void step(int rows);
+    void resumeHeldKeys(const QVariantList &found);
+    void showResults(const QVariantList &found);
+    void openResult(const QVariant &row);
+    void cancelSearch();
+    void moveSelection(int rows);
 
-    QTimer pause; // in the typing
-    bool isDue = false;
-    Latest latest;
-    QString answered; // what the list was found for
-    std::shared_ptr<void> keysWait;
-    DropDown *down;
+    QTimer searchDelay; // in the typing
+    bool isSearchPending = false;
+    StaleReplyFilter latest;
+    QString resultsText; // what the list was found for
+    std::shared_ptr<void> typeAheadPause;
+    DropDown *dropDown;
     Grid *list;
 };

@@ -32,7 +32,7 @@ const struct
     {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
 };
 
-QString textOf(const QVariant &row, std::initializer_list<const char *> fields)
+QString firstFilledField(const QVariant &row, std::initializer_list<const char *> fields)
 {
     for (const auto *field : fields)
         if (const auto text = value(row, field).toString(); !text.isEmpty())
@@ -54,7 +54,7 @@ public:
         const auto &stay = item.data;
         const auto line = [](const QString &text) { return new ElidedLabel(text); };
         const auto day = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
-        const auto room = textOf(stay, {"masterBase.rmno"});
+        const auto room = firstFilledField(stay, {"masterBase.rmno"});
         auto *title = line(item.label);
         auto *unsaved = new QLabel(QStringLiteral("*")), *notSaved = new QLabel;
         setLook(title, "title");
@@ -62,15 +62,15 @@ public:
         setLook(notSaved, "error");
         unsaved->setFont(Theme::font(Theme::Figure, true));
         setLook(unsaved, "error");
-        auto *roomLine = line(room.isEmpty() ? room : room + u' ' + textOf(stay, {"masterBase.rmtype"}));
+        auto *roomLine = line(room.isEmpty() ? room : room + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
 
         Form details{"tray_guest_name",
-                     line(textOf(stay, {"masterGuest.name"})),
+                     line(firstFilledField(stay, {"masterGuest.name"})),
                      "tray_guest_arr",
                      line(day("masterBase.arr")),
                      br,
                      "tray_guest_mobile",
-                     line(textOf(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     line(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
                      line(day("masterBase.dep"))};
         details->measures.paddingRight = 5; // the same columns in all cards
@@ -90,7 +90,7 @@ public:
             if (item.isSaved)
                 remove();
             else
-                TheAlert::ask(LanguageUtil::getMessage(Language::text("tray_discard"), item.label), {this, remove});
+                TheAlert::confirm(LanguageUtil::getMessage(Language::text("tray_discard"), item.label), {this, remove});
         });
     }
 
@@ -121,30 +121,30 @@ private:
 TrayPanel::TrayPanel(QWidget *owner)
     : CalloutPanel("tray_manager_title", owner)
     , cards(new QVBoxLayout)
-    , empty(new QLabel)
+    , emptyLabel(new QLabel)
     , list(new QWidget)
 {
     arrowStyle = "top";
     showTopCloseButton(true);
-    setText(empty, "tray_empty");
-    setLook(empty, "muted");
-    empty->setAlignment(Qt::AlignCenter);
+    setText(emptyLabel, "tray_empty");
+    setLook(emptyLabel, "muted");
+    emptyLabel->setAlignment(Qt::AlignCenter);
 
-    Column{noMargin, empty, cards, stretch}.attachTo(list);
-    area = scrolling(list);
-    area->setMinimumWidth(Theme::size(440)); // in some languages the ways below need more
+    Column{noMargin, emptyLabel, cards, stretch}.attachTo(list);
+    scrollArea = makeScrollArea(list);
+    scrollArea->setMinimumWidth(Theme::size(440)); // in some languages the ways below need more
 
     Row buttons{noMargin};
     for (const auto &screen : screens) {
-        auto *button = menuEntry(screen.caption, icon(screen.icon, Theme::Accent));
+        auto *button = makeMenuEntry(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
             if (openScreen(screen.screen))
                 close(false);
         });
         buttons->addWidget(button, 1);
-        ways.append({screen.screen, button});
+        screenButtons.append({screen.screen, button});
     }
-    Column{area, buttons}.attachTo(content());
+    Column{scrollArea, buttons}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::changed, this, [this] {
         if (openFlag())
             showCards();
@@ -153,16 +153,16 @@ TrayPanel::TrayPanel(QWidget *owner)
 
 void TrayPanel::opened()
 {
-    for (const auto &[screen, button] : std::as_const(ways))
+    for (const auto &[screen, button] : std::as_const(screenButtons))
         button->setVisible(Views::hasClient(screen));
     showCards();
 }
 
 // On the latest work, so that Enter goes on with it.
-void TrayPanel::focusStart()
+void TrayPanel::setInitialFocus()
 {
     if (cards->isEmpty())
-        CalloutPanel::focusStart();
+        CalloutPanel::setInitialFocus();
     else
         cards->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
 }
@@ -185,14 +185,14 @@ void TrayPanel::showCards()
         cards->addWidget(card);
         card->show(); // it may get the focus at once
     }
-    empty->setVisible(items.isEmpty());
+    emptyLabel->setVisible(items.isEmpty());
     constexpr int most = 3; // the others scroll
     int height = -cards->spacing();
     for (int i = 0; i < std::min(most, cards->count()); ++i)
         height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // a Chinese name is higher
-    area->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
+    scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)
-        focusStart();
+        setInitialFocus();
 }
 
 #include "tray_panel.moc"

@@ -16,14 +16,14 @@ public:
     void opened() override;
 
 protected:
-    void focusStart() override;
+    void setInitialFocus() override;
 
 private:
     void showCards();
 
     QVBoxLayout *cards;
-    QLabel *empty;
+    QLabel *emptyLabel;
     QWidget *list;
-    QScrollArea *area;
-    QList<QPair<QString, QWidget *>> ways; // the buttons by the screens that they open
+    QScrollArea *scrollArea;
+    QList<QPair<QString, QWidget *>> screenButtons; // the buttons by the screens that they open
 };

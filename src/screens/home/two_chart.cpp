@@ -8,7 +8,7 @@
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/home/charts.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
@@ -21,13 +21,13 @@
 
 namespace {
 
-constexpr int usualInterval = 600, mostTypes = 8, mostRateTypes = 10, mostCategories = 9;
+constexpr int defaultInterval = 600, maxTypes = 8, maxRateTypes = 10, maxCategories = 9;
 constexpr auto CATEGORIES = "ratecode_categroy";
 
-QList<QColor> categoryColours() { return {std::begin(Theme::slices), std::end(Theme::slices)}; }
+QList<QColor> categoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
 
 // The figures arrive as texts.
-GridColumn number(const QByteArray &field, const char *title)
+GridColumn numberColumn(const QByteArray &field, const char *title)
 {
     GridColumn column{field, title, 100};
     column.text = [field](const QVariant &row) {
@@ -38,9 +38,9 @@ GridColumn number(const QByteArray &field, const char *title)
 }
 
 // What the bars beside a pie count.
-QString byType(const DrawPieGraph *pie, const char *all)
+QString typeChartTitle(const DrawPieGraph *pie, const char *all)
 {
-    const auto chosen = pie->chosenName();
+    const auto chosen = pie->selectedName();
     return LanguageUtil::getMessage(Language::text("home_by_type"), chosen.isEmpty() ? Language::text(all) : chosen);
 }
 
@@ -55,11 +55,11 @@ TwoChart::TwoChart()
     , pand(new BarChart)
     , ratecodepand(new BarChart)
     , detailView(new Grid({{"descript|descriptEn", "item_gridColumn", 200},
-                           number("value1", "room_count"),
-                           number("value2", "people_count"),
-                           number("value3", "room_charge")}))
+                           numberColumn("value1", "room_count"),
+                           numberColumn("value2", "people_count"),
+                           numberColumn("value3", "room_charge")}))
     , selDate(new DateField)
-    , reload(usualInterval + 1, [this] {
+    , reload(defaultInterval + 1, [this] {
         if (tab->selectedIndex() != Rates)
             load();
     })
@@ -84,12 +84,12 @@ TwoChart::TwoChart()
     Column{noMargin, body}.attachTo(this);
     body->hide();
 
-    soon.setSingleShot(true);
-    connect(&soon, &QTimer::timeout, this, [this] {
+    loadTimer.setSingleShot(true);
+    connect(&loadTimer, &QTimer::timeout, this, [this] {
         if (!openFlag())
             return;
         // Nobody asked for it, so it stops nobody, and what fails is asked for again.
-        const Unheard background;
+        const IgnoreFailures background;
         const int view = tab->selectedIndex();
         view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
     });
@@ -99,9 +99,9 @@ TwoChart::TwoChart()
             showView(tab->selectedIndex() == House ? Rooms : House);
     });
     connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::load);
-    connect(pie, &DrawPieGraph::picked, this, &TwoChart::getRoomTypes);
-    connect(ratecodecategory, &DrawPieGraph::picked, this, &TwoChart::getRateTypes);
-    connect(Language::object(), &Language::changed, this, &TwoChart::load);
+    connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::getRoomTypes);
+    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::getRateTypes);
+    connect(Language::instance(), &Language::changed, this, &TwoChart::load);
 }
 
 void TwoChart::opened()
@@ -109,10 +109,10 @@ void TwoChart::opened()
     const auto today = DateUtils::bizDate.value();
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
-    showView(option("house", "list_or_pie").toInt() == 1 ? Rooms : House);
+    showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : House);
     bool given = false;
-    const int interval = int(option("house", "rmmap_interval").toDouble(&given));
-    reload.setEvery(std::max(0, given ? interval : usualInterval) + 1);
+    const int interval = int(optionValue("house", "rmmap_interval").toDouble(&given));
+    reload.setInterval(std::max(0, given ? interval : defaultInterval) + 1);
     reload.start();
 }
 
@@ -125,10 +125,10 @@ void TwoChart::init()
         return;
     if (mode != roomStaClassLast) {
         roomStaClassLast = mode;
-        const Unheard background;
+        const IgnoreFailures background;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
-                                                                      look = *found;
+                                                                      tileStyle = *found;
                                                                   drawRooms();
                                                               }});
     }
@@ -143,19 +143,19 @@ void TwoChart::showView(View view)
     load();
 }
 
-void TwoChart::load() { soon.start(0); }
+void TwoChart::load() { loadTimer.start(0); }
 
 // There is something to show.
-void TwoChart::appear() { body->show(); }
+void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()
 {
-    FRoomFacadeService::selectRoomIndex({}, {whileOpen(), latestRooms([this](const QVariantList &answer) {
+    FRoomFacadeService::selectRoomIndex({}, {openContext(), latestRooms([this](const QVariantList &answer) {
                                                  if (answer.size() < RoomChart::states().size())
                                                      return;
                                                  rooms = answer;
                                                  drawRooms();
-                                                 appear();
+                                                 showBody();
                                              })});
     getRoomTypes();
 }
@@ -167,44 +167,44 @@ void TwoChart::drawRooms()
     for (qsizetype i = 0; i < rooms.size() && i < RoomChart::states().size(); ++i) {
         const auto &[name, state] = RoomChart::states()[i];
         slices.append({Language::text(name), value(rooms[i], "rmno").toDouble()});
-        const auto known = RoomBoard::colourOf(look, RoomBoard::State(state));
-        colours << QColor(known.value_or(Theme::slices[i]));
+        const auto known = RoomBoard::colourOf(tileStyle, RoomBoard::State(state));
+        colours << QColor(known.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);
 }
 
 void TwoChart::getRoomTypes()
 {
-    const Unheard background;
+    const IgnoreFailures background;
     FRoomFacadeService::selectRoomTypeIndex(
-        {}, pie->chosen(), {whileOpen(), latestTypes([this](const QVariantList &rows) {
-                                pand->setBars(byType(pie, "home_rooms"),
-                                              RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
-                            })});
+        {}, pie->selectedSlice(), {openContext(), latestTypes([this](const QVariantList &rows) {
+                                       pand->setBars(typeChartTitle(pie, "home_rooms"),
+                                                     RoomChart::bars(rows, maxTypes, Language::text("other_lable")));
+                                   })});
 }
 
 void TwoChart::getRates()
 {
     const auto name = [](const QString &code) {
         const auto category = LocalDBUtil::getCodeBaseByKeyCode(CATEGORIES, code);
-        return category ? localValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
+        return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {}, {whileOpen(), latestRates([this, name](const QVariantList &rows) {
+        {}, {openContext(), latestRates([this, name](const QVariantList &rows) {
                  ratecodecategory->setSlices(
-                     RoomChart::slices(rows, mostCategories, name, Language::text("other_lable")), categoryColours());
+                     RoomChart::slices(rows, maxCategories, name, Language::text("other_lable")), categoryColours());
              })});
     getRateTypes();
 }
 
 void TwoChart::getRateTypes()
 {
-    const Unheard background;
+    const IgnoreFailures background;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
-        {}, ratecodecategory->chosen(),
-        {whileOpen(), latestRateTypes([this](const QVariantList &rows) {
-             ratecodepand->setBars(byType(ratecodecategory, "home_rates"),
-                                   RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
+        {}, ratecodecategory->selectedSlice(),
+        {openContext(), latestRateTypes([this](const QVariantList &rows) {
+             ratecodepand->setBars(typeChartTitle(ratecodecategory, "home_rates"),
+                                   RoomChart::bars(rows, maxRateTypes, Language::text("other_lable")));
          })});
 }
 
@@ -212,11 +212,11 @@ void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
     FRoomFacadeService::findHouseStatus(
-        {}, day, {}, {whileOpen(), latestHouse([this](QList<HouseStatusDto> rows) {
+        {}, day, {}, {openContext(), latestHouse([this](QList<HouseStatusDto> rows) {
                           std::ranges::stable_sort(rows, {},
                                                    [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
                           detailView->setRows(rows);
                           reload.reset();
-                          appear();
+                          showBody();
                       })});
 }

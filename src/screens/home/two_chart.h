@@ -1,10 +1,10 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/timer.h"
 #include "hotel/room/room.h"
 #include "local/codes/code_tables.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 #include <QTimer>
 
@@ -39,7 +39,7 @@ private:
     void getRoomTypes();
     void getRateTypes();
     void drawRooms();
-    void appear();
+    void showBody();
 
     QWidget *body;
     QStackedWidget *stack;
@@ -50,9 +50,9 @@ private:
     DateField *selDate;
 
     QVariantList rooms; // by state
-    RoomStaClass look;
+    RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
-    Latest latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
-    QTimer soon; // what is asked for more than once at a time is loaded once
-    TickJob reload;
+    StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
+    QTimer loadTimer; // what is asked for more than once at a time is loaded once
+    PeriodicTask reload;
 };

@@ -20,43 +20,43 @@
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
-    , tab(new ButtonBar({"basic:official", "basic:training"}))
-    , list(new Grid({{"name", "basic:emergency_treatment", 320}}))
+    , databaseButtons(new ButtonBar({"basic:official", "basic:training"}))
+    , exportList(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , back(backButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
-    list->setIdentity("entry");
-    list->horizontalHeader()->hide();
-    auto *saveAs = pushButton("basic:emergency_save", this, [this] { save(); });
+    exportList->setIdentity("entry");
+    exportList->horizontalHeader()->hide();
+    auto *saveAs = pushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
     setLook(saveAs, "primary");
-    connect(list, &Grid::picked, this, &EmergencyView::save);
-    connect(tab, &ButtonBar::changed, this, &EmergencyView::showDatabase);
-    const Row head{noMargin, {title, 1}, tab}, buttons{{saveAs, 2}, {back, 1}};
-    Column{noMargin, head, status, {list, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
+    connect(exportList, &Grid::picked, this, &EmergencyView::saveSelectedList);
+    connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDatabase);
+    const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {back, 1}};
+    Column{noMargin, head, status, {exportList, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
 }
 
 void EmergencyView::opened()
 {
-    hotel = serverCode(currentHotelCode());
-    tab->setSelectedIndex(0);
+    hotel = serverHotelCode(currentHotelCode());
+    databaseButtons->setSelectedIndex(0);
     showDatabase();
-    if (!list->isEnabled()) // else the keyboard is still in the login's form
+    if (!exportList->isEnabled()) // else the keyboard is still in the login's form
         back->setFocus();
 }
 
 void EmergencyView::closed()
 {
     archive = ZipFile();
-    list->setRows(QVariantList());
+    exportList->setRows(QVariantList());
 }
 
 void EmergencyView::showDatabase()
 {
-    const bool training = tab->selectedIndex() == 1;
-    const auto path = EmergencyPlanUtil::path(hotel, training);
+    const bool training = databaseButtons->selectedIndex() == 1;
+    const auto path = EmergencyPlanUtil::archivePath(hotel, training);
     const QFileInfo file(path);
-    const bool isOn = EmergencyPlanUtil::minutes(hotel, training) > 0;
+    const bool isOn = EmergencyPlanUtil::downloadInterval(hotel, training) > 0;
     title->setText(BasicLanguage::text("emergency_treatment") +
                    QStringLiteral(" (%1)").arg(BasicLanguage::text(training ? "training" : "official")));
     status->setText(!isOn           ? BasicLanguage::text("not_open_emergency_set")
@@ -66,18 +66,18 @@ void EmergencyView::showDatabase()
     archive = isOn ? EmergencyPlanUtil::decryptoFile(path) : ZipFile();
     QVariantList rows;
     for (const auto &entry : archive.names())
-        rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::nameOf(entry)}};
-    list->setRows(rows);
-    list->setEnabled(!rows.isEmpty());
+        rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::listTitle(entry)}};
+    exportList->setRows(rows);
+    exportList->setEnabled(!rows.isEmpty());
     if (!rows.isEmpty()) {
-        list->select(rows.first());
-        list->setFocus();
+        exportList->select(rows.first());
+        exportList->setFocus();
     }
 }
 
-void EmergencyView::save()
+void EmergencyView::saveSelectedList()
 {
-    const auto row = list->selectedItem();
+    const auto row = exportList->selectedItem();
     if (!row.isValid())
         return;
     const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));

@@ -20,12 +20,12 @@ public:
 
 private:
     void showDatabase();
-    void save();
+    void saveSelectedList();
 
     QString hotel;
     ZipFile archive;
     QLabel *title, *status;
-    ButtonBar *tab;
-    Grid *list;
+    ButtonBar *databaseButtons;
+    Grid *exportList;
     QPushButton *back;
 };

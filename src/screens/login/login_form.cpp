@@ -16,11 +16,11 @@
 #include "local/options.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/login/qr_pane.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 
 #include <QAbstractItemView>
@@ -40,12 +40,12 @@ const auto LAST_USER = QStringLiteral("lastUserCode");
 LoginForm::LoginForm()
     : hotelName(new QLabel)
     , message(new QLabel)
-    , userCode(new RetypedInput)
+    , userCode(new SelectAllInput)
     , password(new PasswordInput)
     , cashier(new QComboBox)
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
-    , fields(new QWidget)
+    , passwordFields(new QWidget)
     , tabBtn(new QToolButton)
     , qrCode(new QrPane(
           [this](const auto &code, const auto &failure) {
@@ -54,10 +54,10 @@ LoginForm::LoginForm()
               Service::clearChannelSet();
               ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
               const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-              VyFansMainFacadeService::generateQRCode(serverCode(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
+              VyFansMainFacadeService::generateQRCode(serverHotelCode(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
                                                       QString::number(shift), MachineManager::getIp(), code, failure);
           },
-          QrCode::loginSeconds))
+          QrCode::loginCodeLifetime))
     , scanHint(new QLabel)
 {
     const auto link = [this](const char *textKey, const QString &option) {
@@ -65,7 +65,7 @@ LoginForm::LoginForm()
         setLook(button, "link");
         setText(button, textKey);
         button->setFocusPolicy(Qt::NoFocus);
-        connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT change(option); });
+        connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
         return button;
     };
     switchHotel = link("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
@@ -90,20 +90,20 @@ LoginForm::LoginForm()
     // Whoever types on doesn't want what was asked before.
     for (auto *field : {userCode, password})
         connect(field, &QLineEdit::textEdited, this, [this] {
-            if (std::exchange(asked, {})) {
+            if (std::exchange(pendingLogin, {})) {
                 message->clear();
                 reportToPhone("-1"); // who has scanned the code no longer logs in
             }
             showButtons();
         });
-    connect(cashier, &QComboBox::activated, this, [this] { hasShift = true; });
-    shiftClock.setObjectName("shiftClock");
-    shiftClock.setInterval(5000);
-    connect(&shiftClock, &QTimer::timeout, this, [this] {
-        if (!hasShift && !asked && !busy && !cashier->view()->isVisible())
+    connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
+    shiftPresetTimer.setObjectName("shiftClock");
+    shiftPresetTimer.setInterval(5000);
+    connect(&shiftPresetTimer, &QTimer::timeout, this, [this] {
+        if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
             presetShift();
     });
-    connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::goOn);
+    connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::continueLogin);
 
     const auto field = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
@@ -112,23 +112,23 @@ LoginForm::LoginForm()
     };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
-    connect(tabBtn, &QToolButton::clicked, this, [this] { showWay(!fields->isHidden()); });
+    connect(tabBtn, &QToolButton::clicked, this, [this] { showLoginMethod(!passwordFields->isHidden()); });
     connect(qrCode, &QrPane::failed, this, [this] {
-        showWay(false);
+        showLoginMethod(false);
         message->setText(Language::text("get_qrCode_error"));
     });
-    connect(qrCode, &QrPane::shown, scanHint, &QLabel::show);
-    qrCode->ask = [this](const QRCodeRSDto &code) { askPhone(code); };
+    connect(qrCode, &QrPane::codeShown, scanHint, &QLabel::show);
+    qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
     Column{noMargin, field("basic:username", userCode), field("basic:password", password),
            field("basic:cashier", cashier)}
-        .attachTo(fields);
+        .attachTo(passwordFields);
     Row others{noMargin, switchHotel, registerHotel, switchLine, stretch};
     others->setSpacing(Theme::size(2 * Theme::Gap));
     Column links{noMargin, others, Row{noMargin, emergency, stretch}};
     links->setSpacing(0);
-    Column{noMargin, Row{{hotelName, 1}, languagePicker(), tabBtn}, spacing(Theme::size(Theme::Gap)),
-           fields,   Row{noMargin, stretch, qrCode, stretch},       scanHint,
-           message,  Row{{loginButton, 2}, {trainingButton, 1}},    stretch,
+    Column{noMargin,       Row{{hotelName, 1}, languagePicker(), tabBtn}, spacing(Theme::size(Theme::Gap)),
+           passwordFields, Row{noMargin, stretch, qrCode, stretch},       scanHint,
+           message,        Row{{loginButton, 2}, {trainingButton, 1}},    stretch,
            links}
         .attachTo(this);
     followLanguage(this, [this] {
@@ -150,32 +150,32 @@ void LoginForm::opened()
     userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
     // Whoever started the program named no hotel that is known here; the user goes on by hand.
     if (given.isAuto && (!hotel || hotel->url.isEmpty())) {
-        given.goOnByHand();
+        given.disableAutoLogin();
         hotel = currentHotel();
     }
     showHotel();
     switchLine->setVisible(hotel && !hotel->url.isEmpty());
     emergency->setVisible(hotel.has_value());
-    qrCode->forget();
-    showWay(false);
+    qrCode->discardCode();
+    showLoginMethod(false);
     tabBtn->setVisible(switchLine->isVisibleTo(this));
     if (hotel)
-        SyncDBUtil::serve(hotel->code);
-    hasShift = false;
+        SyncDBUtil::selectHotel(hotel->code);
+    isShiftChosen = false;
     presetShift();
-    shiftClock.start();
+    shiftPresetTimer.start();
     password->setText(given.isAuto ? given.password : QString());
     userCode->setFocus();
     userCode->selectAll();
-    findLine();
+    selectServerLine();
 }
 
 void LoginForm::closed()
 {
-    shiftClock.stop();
-    busy.reset();
-    asked.reset();
-    scanned.reset();
+    shiftPresetTimer.stop();
+    busyToken.reset();
+    pendingLogin.reset();
+    scannedCode.reset();
     qrCode->stop();
     message->clear();
     password->clear();
@@ -193,7 +193,7 @@ void LoginForm::presetShift()
     const auto given = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
     if (const int shift = cashier->findData(given); shift >= 0) {
         cashier->setCurrentIndex(shift);
-        hasShift = true;
+        isShiftChosen = true;
         return;
     }
     // The hotel's own hours are known here since somebody logged in.
@@ -208,72 +208,72 @@ void LoginForm::presetShift()
         cashier->setCurrentIndex(*shift);
 }
 
-void LoginForm::findLine()
+void LoginForm::selectServerLine()
 {
     const bool justPicked = std::exchange(ServerUrlUtil::urlSelected, false);
-    hasLine = false;
+    hasServerLine = false;
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
     const auto line = getServerItem(hotel->code);
     if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
-        useLine(hotel->url);
-    else if (!line.isEmpty() && (justPicked || !ServerUrlUtil::isMakerLine(line)))
-        useLine(line);
+        setServerLine(hotel->url);
+    else if (!line.isEmpty() && (justPicked || !ServerUrlUtil::isVendorLine(line)))
+        setServerLine(line);
     else
-        testLines(true);
+        testServerLines(true);
 }
 
-void LoginForm::testLines(bool hotelPrior)
+void LoginForm::testServerLines(bool hotelPrior)
 {
-    hasLine = false;
+    hasServerLine = false;
     ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
-                                   {whileOpen(), [this](const QString &address, double speed) {
-                                        setServerItem(hotel->code, ServerUrlUtil::fullAddress(address), speed);
+                                   {openContext(), [this](const QString &address, double speed) {
+                                        setServerItem(hotel->code, ServerUrlUtil::normalizeAddress(address), speed);
                                         if (triedOtherLine && speed < LoadConfig::defaultMinSpeed) {
-                                            asked.reset();
-                                            reset(lastFailure);
+                                            pendingLogin.reset();
+                                            resetForm(lastFailure);
                                         }
-                                        useLine(address);
+                                        setServerLine(address);
                                     }});
 }
 
-void LoginForm::useLine(const QString &address)
+void LoginForm::setServerLine(const QString &address)
 {
-    hasLine = true;
-    const auto line = ServerUrlUtil::fullAddress(address);
+    hasServerLine = true;
+    const auto line = ServerUrlUtil::normalizeAddress(address);
     StaticVar::setServerUrl(line);
     auto &updates = UpdateChain::getInstance();
     auto now = *hotel;
     now.url = line;
-    if (now != updatedFor) {
-        updatedFor = now;
+    if (now != updateCheckedFor) {
+        updateCheckedFor = now;
         updates.setServer(line);
         updates.checkVersion(true);
     } else {
-        updates.checkOwed();
+        updates.checkRequiredUpdates();
     }
-    if (fields->isHidden())
-        showWay(true);
-    goOn();
+    if (passwordFields->isHidden())
+        showLoginMethod(true);
+    continueLogin();
 }
 
 void LoginForm::doLoginClick(bool training)
 {
-    if (busy || asked)
+    if (busyToken || pendingLogin)
         return;
     message->clear();
-    if (!check())
+    if (!validateInput())
         return;
     triedOtherLine = false;
     lastFailure.clear();
-    asksAboutUpdate = true;
-    asked = training;
-    pressed = Occasion::now();
-    goOn();
+    offersUpdateAgain = true;
+    pendingLogin = training;
+    loginAction = UserAction::current();
+    continueLogin();
 }
 
-bool LoginForm::check()
+bool LoginForm::validateInput()
 {
     const auto refuse = [this](const char *key, QWidget *field) {
         message->setText(BasicLanguage::text(key));
@@ -290,26 +290,26 @@ bool LoginForm::check()
 }
 
 // Runs the login that was asked for as soon as nothing is in its way.
-void LoginForm::goOn()
+void LoginForm::continueLogin()
 {
-    if (!asked)
+    if (!pendingLogin)
         return;
     auto &updates = UpdateChain::getInstance();
-    const bool resting = updates.phase() == UpdateChain::Resting;
-    if (hasLine && updates.owesUpdate() && resting && std::exchange(asksAboutUpdate, false)) {
+    const bool resting = updates.phase() == UpdateChain::Idle;
+    if (hasServerLine && updates.isUpdateRequired() && resting && std::exchange(offersUpdateAgain, false)) {
         // What was declined before is offered once more.
-        QTimer::singleShot(0, &updates, &UpdateChain::checkOwed);
-    } else if (hasLine && updates.owesUpdate() && resting) {
-        asked.reset();
-        reset(BasicLanguage::text("update_owed"));
-    } else if (hasLine && updates.mayLogIn()) {
-        startLogin(*std::exchange(asked, {}));
+        QTimer::singleShot(0, &updates, &UpdateChain::checkRequiredUpdates);
+    } else if (hasServerLine && updates.isUpdateRequired() && resting) {
+        pendingLogin.reset();
+        resetForm(BasicLanguage::text("update_owed"));
+    } else if (hasServerLine && updates.mayLogIn()) {
+        startLogin(*std::exchange(pendingLogin, {}));
     } else {
-        const char *why = !hasLine && triedOtherLine                      ? "login_try_other_line"
-                          : !hasLine                                      ? "basic:check_server_url"
-                          : updates.owesUpdate() && !updates.isChecking() ? "basic:update_owed"
-                          : updates.step() == UpdateChain::Installer      ? "basic:check_version"
-                                                                          : "basic:check_resource";
+        const char *why = !hasServerLine && triedOtherLine                      ? "login_try_other_line"
+                          : !hasServerLine                                      ? "basic:check_server_url"
+                          : updates.isUpdateRequired() && !updates.isChecking() ? "basic:update_owed"
+                          : updates.step() == UpdateChain::Installer            ? "basic:check_version"
+                                                                                : "basic:check_resource";
         message->setText(lastFailure + Language::text(why));
         showButtons();
     }
@@ -317,34 +317,34 @@ void LoginForm::goOn()
 
 void LoginForm::startLogin(bool training)
 {
-    const Following press(pressed); // and not the search for the line
+    const UserActionScope press(loginAction); // and not the search for the line
     message->clear();
     LoadConfig::isTrain = training;
     if (training)
-        qrCode->forget(); // the practice database has no such code
-    SyncDBUtil::serve(hotel->code, training);
+        qrCode->discardCode(); // the practice database has no such code
+    SyncDBUtil::selectHotel(hotel->code, training);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
-    AppUrl::load();
-    busy = Service::busy();
+    AppUrl::fetchGroupUrl();
+    busyToken = Service::showBusy();
     showButtons();
-    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scanned ? "1" : "0"},
+    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedCode ? "1" : "0"},
                           {this, [this](const UserDto &) { openShift(); }},
-                          {this, [this](const LoginUtil::Failure &failure) { failed(failure); }});
+                          {this, [this](const LoginUtil::Failure &failure) { handleFailure(failure); }});
 }
 
-void LoginForm::failed(const LoginUtil::Failure &failure)
+void LoginForm::handleFailure(const LoginUtil::Failure &failure)
 {
     const bool hasOthers = hotel->url.contains(u',');
-    if (!failure.connection || !hasOthers || scanned || std::exchange(triedOtherLine, true)) {
-        reset(failure.text);
+    if (!failure.isConnectionLost || !hasOthers || scannedCode || std::exchange(triedOtherLine, true)) {
+        resetForm(failure.text);
         return;
     }
-    busy.reset();
+    busyToken.reset();
     lastFailure = failure.text;
-    asked = LoadConfig::isTrain;
-    testLines(false);
-    goOn();
+    pendingLogin = LoadConfig::isTrain;
+    testServerLines(false);
+    continueLogin();
 }
 
 void LoginForm::openShift()
@@ -356,49 +356,50 @@ void LoginForm::openShift()
     const auto refused = [this](const QString &text) {
         WorkStationStatusFacadeService::exitWorkStation();
         UserManager::clearUserManager();
-        reset(text);
+        resetForm(text);
     };
-    const Reply<QString> opened{this, [this, refused, number = shift.cashier](const QString &reply) {
-                                    // The server may answer in the words of another language.
-                                    if (!Language::wordings("basic:login_success").contains(reply))
-                                        return refused(BasicLanguage::text("cashier_failed"));
-                                    UserManager::setCashier(number);
-                                    enter();
-                                }};
+    const Callback<QString> opened{this, [this, refused, number = shift.cashier](const QString &reply) {
+                                       // The server may answer in the words of another language.
+                                       if (!Language::translations("basic:login_success").contains(reply))
+                                           return refused(BasicLanguage::text("cashier_failed"));
+                                       UserManager::setCashier(number);
+                                       finishLogin();
+                                   }};
     // Opening it twice is opening it once.
-    const Reply<Fault> failed{this, [refused](const Fault &fault) {
-                                  const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
-                                  refused(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
-                              }};
-    if (scanned)
+    const Callback<Fault> failed{
+        this, [refused](const Fault &fault) {
+            const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
+            refused(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
+        }};
+    if (scannedCode)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", opened, failed);
     else
         AccountSubFacadeService::openAccount(shift, opened, failed);
 }
 
-void LoginForm::enter()
+void LoginForm::finishLogin()
 {
     setItem(LAST_USER, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
-        const Unheard background;
+        const IgnoreFailures background;
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
     reportToPhone("0");
-    reset();
+    resetForm();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
 }
 
-void LoginForm::reset(const QString &text)
+void LoginForm::resetForm(const QString &text)
 {
     reportToPhone("-1");
-    showWay(false);
-    LoginManager::getInstance().goOnByHand();
+    showLoginMethod(false);
+    LoginManager::getInstance().disableAutoLogin();
     if (!text.isEmpty())
-        TypedAhead::forget(); // or it would stand in the user's name
-    busy.reset();
+        TypeAhead::discardQueue(); // or it would stand in the user's name
+    busyToken.reset();
     showButtons();
     message->setText(text);
     userCode->setFocus();
@@ -408,15 +409,15 @@ void LoginForm::reset(const QString &text)
 void LoginForm::showButtons()
 {
     const auto runs = [this](bool training) {
-        return asked ? *asked == training : busy && LoadConfig::isTrain == training;
+        return pendingLogin ? *pendingLogin == training : busyToken && LoadConfig::isTrain == training;
     };
     setText(loginButton, runs(false) ? "basic:logining" : "basic:login");
     setText(trainingButton, runs(true) ? "basic:logining" : "basic:training");
 }
 
-void LoginForm::showWay(bool byPhone)
+void LoginForm::showLoginMethod(bool byPhone)
 {
-    fields->setHidden(byPhone);
+    passwordFields->setHidden(byPhone);
     loginButton->setHidden(byPhone);
     trainingButton->setHidden(byPhone);
     qrCode->setVisible(byPhone);
@@ -429,7 +430,7 @@ void LoginForm::showWay(bool byPhone)
         tabBtn->setFocus();
     else
         userCode->setFocus();
-    if (byPhone && hasLine) {
+    if (byPhone && hasServerLine) {
         message->clear();
         qrCode->getQRCodeImage();
     } else {
@@ -437,16 +438,16 @@ void LoginForm::showWay(bool byPhone)
     }
 }
 
-void LoginForm::askPhone(const QRCodeRSDto &code)
+void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 {
     const auto answered = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
         using enum QrCode::LoginStep;
-        if (!fields->isHidden())
+        if (!passwordFields->isHidden())
             return;
         message->clear();
         const auto step = QrCode::loginStep(status, id);
         if (step != Wait)
-            qrCode->forgetLater();
+            qrCode->expireCode();
         if (step == Scanned || step == Expired || step == LogIn)
             scanHint->hide();
         if (step == Scanned)
@@ -457,38 +458,38 @@ void LoginForm::askPhone(const QRCodeRSDto &code)
             message->setText(Language::text("qr_unknown"));
         else if (step == Expired)
             qrCode->showResult(Language::text("qr_code_refresh"));
-        if (QrCode::asksAgain(step))
-            return qrCode->askAgain();
-        const Following phone(Occasion::last()); // the user has answered there
+        if (QrCode::continuesPolling(step))
+            return qrCode->scheduleStatusCheck();
+        const UserActionScope phone(UserAction::last()); // the user has answered there
         if (step == NoUser) {
-            showWay(false);
+            showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
         } else if (step == LogIn) {
             qrCode->showResult(BasicLanguage::text("logining"), false);
-            scanned = status;
+            scannedCode = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
-            asked = false;
-            pressed = Occasion::now();
-            goOn();
+            pendingLogin = false;
+            loginAction = UserAction::current();
+            continueLogin();
         }
     };
     const auto failed = [this](const Fault &) {
-        if (!fields->isHidden())
+        if (!passwordFields->isHidden())
             return;
-        qrCode->forgetLater();
+        qrCode->expireCode();
         message->setText(Language::text("qr_login_again"));
-        qrCode->askAgain(QrCode::pauseAfterFault);
+        qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
-    VyFansMainFacadeService::getLoginStatus(serverCode(hotel->code), code.qrcodeId, {whileOpen(), answered},
-                                            {whileOpen(), failed});
+    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId, {openContext(), answered},
+                                            {openContext(), failed});
 }
 
 // The phone shows what came of the scan.
 void LoginForm::reportToPhone(const char *outcome)
 {
-    const auto status = std::exchange(scanned, {});
+    const auto status = std::exchange(scannedCode, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isIn = !UserManager::getUserCode().isEmpty();

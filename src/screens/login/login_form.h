@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/occasion.h"
+#include "base/user_action.h"
 #include "hotel/staff/login_util.h"
 #include "local/login_manager.h"
 #include "remote/service.h"
@@ -30,42 +30,42 @@ public:
 private:
     void showHotel();
     void presetShift();
-    void findLine();
-    void testLines(bool hotelPrior);
-    void useLine(const QString &address);
+    void selectServerLine();
+    void testServerLines(bool hotelPrior);
+    void setServerLine(const QString &address);
 
-    bool check();
-    void goOn();
+    bool validateInput();
+    void continueLogin();
     void startLogin(bool training);
     void openShift();
-    void enter();
-    void failed(const LoginUtil::Failure &failure);
-    void reset(const QString &message = {});
+    void finishLogin();
+    void handleFailure(const LoginUtil::Failure &failure);
+    void resetForm(const QString &message = {});
     void showButtons();
 
-    void showWay(bool byPhone);
-    void askPhone(const QRCodeRSDto &code);
+    void showLoginMethod(bool byPhone);
+    void fetchScanStatus(const QRCodeRSDto &code);
     void reportToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
-    RegisterHotel updatedFor;     // the hotel and line that the last updates were looked up for
-    bool hasLine = false;         // no test of the lines is out
-    bool triedOtherLine = false;  // since the user asked for the login
-    std::optional<bool> asked{};  // a login that waits, and whether it is for training
-    bool asksAboutUpdate = false; // before it refuses
-    bool hasShift = false;        // chosen by the user, who sees what will open
-    QTimer shiftClock{this};      // else the preset follows the time
+    RegisterHotel updateCheckedFor;     // the hotel and line that the last updates were looked up for
+    bool hasServerLine = false;         // no test of the lines is out
+    bool triedOtherLine = false;        // since the user asked for the login
+    std::optional<bool> pendingLogin{}; // a login that waits, and whether it is for training
+    bool offersUpdateAgain = false;     // before it refuses
+    bool isShiftChosen = false;         // chosen by the user, who sees what will open
+    QTimer shiftPresetTimer{this};      // else the preset follows the time
     QString lastFailure;
-    std::optional<QRCodeRSDto> scanned; // by the phone, in place of a password
-    Busy busy;
-    Occasion pressed;
+    std::optional<QRCodeRSDto> scannedCode; // by the phone, in place of a password
+    BusyToken busyToken;
+    UserAction loginAction;
 
     QLabel *hotelName, *message;
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
     QPushButton *switchHotel, *registerHotel, *switchLine, *emergency;
-    QWidget *fields;
+    QWidget *passwordFields;
     QToolButton *tabBtn;
     QrPane *qrCode;
     QLabel *scanHint;

@@ -4,7 +4,7 @@
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -40,7 +40,7 @@ QComboBox *languagePicker()
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
         // Whoever came by mouse types on in the form; by keyboard the next arrow chooses another one.
-        if (auto *field = picker->isClicked ? nextTyped(picker->parentWidget(), picker) : nullptr)
+        if (auto *field = picker->isClicked ? nextInputField(picker->parentWidget(), picker) : nullptr)
             field->setFocus();
     });
     return picker;
@@ -48,7 +48,7 @@ QComboBox *languagePicker()
 
 QPushButton *LoginPage::backButton(const QString &textKey)
 {
-    auto *button = pushButton(textKey, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
-    shortcut(button, Qt::Key_Escape);
+    auto *button = pushButton(textKey, this, [this] { Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN); });
+    bindShortcut(button, Qt::Key_Escape);
     return button;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class QComboBox;
 class QPushButton;
@@ -21,5 +21,5 @@ protected:
     QPushButton *backButton(const QString &textKey = "basic:cancel_label");
 
 Q_SIGNALS:
-    void change(const QString &option);
+    void pageRequested(const QString &option);
 };

@@ -28,10 +28,10 @@ constexpr QSize cardSize(720, 450); // of which the picture takes this much:
 constexpr int pictureWidth = 300;
 
 // The evening at the lake, or the hotel's own picture where the server sent one.
-class Picture : public QWidget
+class LoginPicture : public QWidget
 {
 public:
-    Picture()
+    LoginPicture()
     {
         setFixedWidth(Theme::size(pictureWidth));
         auto *name = new QLabel("Mivo"), *version = new QLabel(MIVO_VERSION);
@@ -41,7 +41,7 @@ public:
         setLook(version, "bright");
         if (!VersionUtil::getInstance().system)
             setTip(version, "basic:updated_by_system");
-        connect(&UpdateChain::getInstance(), &UpdateChain::checkOver, this, [this] {
+        connect(&UpdateChain::getInstance(), &UpdateChain::checkFinished, this, [this] {
             drawn = {};
             update();
         });
@@ -108,17 +108,17 @@ LoginView::LoginView()
     setLook(this, "backdrop");
     const auto hotel = currentHotel();
     if (hotel)
-        LanguageUtil::serve(hotel->code); // before the first text is read, or all are read again
+        LanguageUtil::selectHotel(hotel->code); // before the first text is read, or all are read again
     // On a new workstation there is nothing to log in to yet.
     const bool isNew = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
-    show(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
+    showPage(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
     auto *card = new QFrame;
     setLook(card, "sheet");
     card->setFixedSize(cardSize * Theme::scale());
     const int margin = Theme::size(3 * Theme::Gap);
     pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));
-    Row content{noMargin, new Picture, {pages, 1}};
+    Row content{noMargin, new LoginPicture, {pages, 1}};
     content->setSpacing(0);
     content.attachTo(card);
 
@@ -131,14 +131,14 @@ LoginView::LoginView()
     Column{stretch, above, Row{stretch, card, stretch}, Row{stretch, updates, stretch}, stretch}.attachTo(this);
 }
 
-void LoginView::show(const QString &option)
+void LoginView::showPage(const QString &option)
 {
     auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
     if (!page) {
         page = newPage(option);
         page->setObjectName(option);
         pages->addWidget(page);
-        connect(page, &LoginPage::change, this, &LoginView::show);
+        connect(page, &LoginPage::pageRequested, this, &LoginView::showPage);
     }
     pages->setCurrentWidget(page);
 }

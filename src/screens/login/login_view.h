@@ -17,7 +17,7 @@ public:
 
 private:
     // A page is made when it is first shown.
-    void show(const QString &option);
+    void showPage(const QString &option);
 
     QStackedWidget *pages;
 };

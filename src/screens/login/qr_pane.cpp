@@ -9,10 +9,10 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-QrPane::QrPane(Fetch fetch, std::optional<int> seconds, Kept kept)
+QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode kept)
     : fetch(std::move(fetch))
-    , seconds(seconds)
-    , kept(std::move(kept))
+    , lifetimeSeconds(seconds)
+    , cachedCode(std::move(kept))
     , qrCodeImage(new QLabel)
     , resLabel(new QLabel)
     , progressBar(new QProgressBar)
@@ -28,42 +28,42 @@ QrPane::QrPane(Fetch fetch, std::optional<int> seconds, Kept kept)
     Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(result);
     Column{noMargin, qrCodeImage, progressBar, result}.attachTo(this);
     connect(resultImg, &QPushButton::clicked, this, &QrPane::getQRCodeImage);
-    pause.setSingleShot(true);
-    connect(&pause, &QTimer::timeout, this, [this] {
-        if (ask && *this->kept)
-            ask(**this->kept);
+    statusCheckTimer.setSingleShot(true);
+    connect(&statusCheckTimer, &QTimer::timeout, this, [this] {
+        if (fetchStatus && *this->cachedCode)
+            fetchStatus(**this->cachedCode);
     });
-    show(progressBar);
+    showPart(progressBar);
 }
 
 void QrPane::getQRCodeImage()
 {
     stop();
-    if (*kept && QrCode::isUsable(**kept, seconds))
+    if (*cachedCode && QrCode::isUsable(**cachedCode, lifetimeSeconds))
         return showCode();
-    show(progressBar);
+    showPart(progressBar);
     const auto take = [this](const QRCodeRSDto &code) {
-        *kept = code;
-        (*kept)->createDatetime = DateUtils::serverTime();
+        *cachedCode = code;
+        (*cachedCode)->createDatetime = DateUtils::serverTime();
         showCode();
     };
-    fetch({asking.get(), take}, {asking.get(), [this](const Fault &) { fail(); }});
+    fetch({requestOwner.get(), take}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
 }
 
 void QrPane::stop()
 {
-    asking = std::make_unique<QObject>();
-    pause.stop();
+    requestOwner = std::make_unique<QObject>();
+    statusCheckTimer.stop();
 }
 
 void QrPane::showResult(const QString &text, bool isOver)
 {
     resLabel->setText(text);
     resultImg->setVisible(isOver);
-    show(result);
+    showPart(result);
 }
 
-void QrPane::show(QWidget *part)
+void QrPane::showPart(QWidget *part)
 {
     for (auto *one : std::initializer_list<QWidget *>{qrCodeImage, progressBar, result})
         one->setVisible(one == part);
@@ -72,22 +72,22 @@ void QrPane::show(QWidget *part)
 void QrPane::showCode()
 {
     QPixmap picture;
-    if (!picture.loadFromData((*kept)->qrCodeByte))
-        return fail();
+    if (!picture.loadFromData((*cachedCode)->qrCodeByte))
+        return showFailure();
     // Whole dots only: a blurred code is hard to scan.
     const int times = std::max(1, width() / picture.width());
     qrCodeImage->setAlignment(Qt::AlignCenter);
     qrCodeImage->setPixmap(times > 1 ? picture.scaled(picture.size() * times)
                                      : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-    show(qrCodeImage);
-    Q_EMIT shown(**kept);
-    if (ask)
-        askAgain();
+    showPart(qrCodeImage);
+    Q_EMIT codeShown(**cachedCode);
+    if (fetchStatus)
+        scheduleStatusCheck();
 }
 
-void QrPane::fail()
+void QrPane::showFailure()
 {
-    forget();
+    discardCode();
     showResult(Language::text("service_error"));
     Q_EMIT failed();
 }

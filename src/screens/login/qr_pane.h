@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/staff/messaging_account.h"
 
 #include <QTimer>
@@ -17,42 +17,43 @@ class QrPane : public QWidget
     Q_OBJECT
 
 public:
-    using Fetch = std::function<void(const Reply<QRCodeRSDto> &code, const Reply<Fault> &failure)>;
-    using Kept = std::shared_ptr<std::optional<QRCodeRSDto>>;
+    using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
+    using SharedCode = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
     // A kept code is shown again for so many seconds; without them as long as it says itself.
-    explicit QrPane(Fetch fetch, std::optional<int> seconds = {}, Kept kept = std::make_shared<Kept::element_type>());
+    explicit QrPane(FetchCode fetch, std::optional<int> seconds = {},
+                    SharedCode kept = std::make_shared<SharedCode::element_type>());
 
     // Asks the server what became of the code; its answer calls askAgain() or ends it.
-    std::function<void(const QRCodeRSDto &code)> ask;
-    void askAgain(std::chrono::milliseconds after = QrCode::pause) { pause.start(after); }
+    std::function<void(const QRCodeRSDto &code)> fetchStatus;
+    void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 
     void getQRCodeImage();
     void stop();
-    void forget() { kept->reset(); }
+    void discardCode() { cachedCode->reset(); }
     // The next one that is shown is new; this one is still asked about.
-    void forgetLater()
+    void expireCode()
     {
-        if (*kept)
-            (*kept)->createDatetime = {};
+        if (*cachedCode)
+            (*cachedCode)->createDatetime = {};
     }
     // In place of the code; an outdated one can be refreshed.
     void showResult(const QString &text, bool isOver = true);
 
 Q_SIGNALS:
-    void shown(const QRCodeRSDto &code);
+    void codeShown(const QRCodeRSDto &code);
     void failed();
 
 private:
-    void show(QWidget *part);
+    void showPart(QWidget *part);
     void showCode();
-    void fail();
+    void showFailure();
 
-    const Fetch fetch;
-    const std::optional<int> seconds;
-    const Kept kept;
-    std::unique_ptr<QObject> asking; // owns the answer that is out
-    QTimer pause;
+    const FetchCode fetch;
+    const std::optional<int> lifetimeSeconds;
+    const SharedCode cachedCode;
+    std::unique_ptr<QObject> requestOwner; // owns the answer that is out
+    QTimer statusCheckTimer;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;
     QPushButton *resultImg;

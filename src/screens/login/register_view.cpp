@@ -14,7 +14,7 @@
 #include <QStackedWidget>
 
 RegisterView::RegisterView()
-    : ways(new ButtonBar({"basic:serial", "basic:register_by_hand"}))
+    : methodButtons(new ButtonBar({"basic:serial", "basic:register_by_hand"}))
     , forms(new QStackedWidget)
 {
     auto *title = new QLabel;
@@ -22,40 +22,40 @@ RegisterView::RegisterView()
     setText(title, "basic:register_hotel");
     auto *registerButton = pushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);
-    connect(ways, &ButtonBar::changed, this, &RegisterView::showWay);
+    connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationMethod);
 
     const auto serial = [](const QVariant &typed) -> QString {
         if (typed.toString().isEmpty())
             return "basic:serial_required";
-        return Registration::read(typed.toString()) ? "" : "basic:invalid_serial";
+        return Registration::parseCode(typed.toString()) ? "" : "basic:invalid_serial";
     };
     const auto address = [](const QVariant &typed) -> QString {
         if (typed.toString().isEmpty())
             return "basic:server_address_empty";
-        return ServerUrlUtil::fullAddresses(typed.toString()).isEmpty() ? "basic:server_address_wrong" : "";
+        return ServerUrlUtil::normalizeAddresses(typed.toString()).isEmpty() ? "basic:server_address_wrong" : "";
     };
     const auto complete = [this] {
-        if (const auto lines = ServerUrlUtil::fullAddresses(byHand->text("url")); !lines.isEmpty())
-            byHand->set("url", lines);
+        if (const auto lines = ServerUrlUtil::normalizeAddresses(manualFields->text("url")); !lines.isEmpty())
+            manualFields->set("url", lines);
     };
     auto *url = new QLineEdit;
     url->setPlaceholderText("https://");
-    byCode = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = serial}}});
-    byHand = new FieldTable(
+    serialFields = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = serial}}});
+    manualFields = new FieldTable(
         this, {{"code",
                 "basic:hotel_code",
                 new QLineEdit,
-                {.check = required("basic:hotel_code_empty"), .edited = [this] { lookUpLines(); }}},
+                {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
                {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
-               {"url", "basic:connect_url", url, {.check = address, .edited = complete}}});
-    for (auto *fields : {byCode, byHand}) {
+               {"url", "basic:connect_url", url, {.check = address, .onEdited = complete}}});
+    for (auto *fields : {serialFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);
         forms->addWidget(page);
     }
     Column{noMargin,
            Row{{title, 1}, languagePicker()},
-           Row{ways, stretch},
+           Row{methodButtons, stretch},
            spacing(Theme::size(Theme::Gap)),
            forms,
            Row{{registerButton, 2}, {backButton(), 1}},
@@ -65,51 +65,51 @@ RegisterView::RegisterView()
 
 void RegisterView::opened()
 {
-    ways->setSelectedIndex(0);
-    showWay(0);
+    methodButtons->setSelectedIndex(0);
+    showRegistrationMethod(0);
 }
 
-void RegisterView::showWay(int way)
+void RegisterView::showRegistrationMethod(int way)
 {
-    for (auto *fields : {byCode, byHand}) {
+    for (auto *fields : {serialFields, manualFields}) {
         fields->clear();
-        fields->acceptFields();
+        fields->clearErrors();
     }
     forms->setCurrentIndex(way);
-    (way == 0 ? byCode->control("serial") : byHand->control("code"))->setFocus();
+    (way == 0 ? serialFields->control("serial") : manualFields->control("code"))->setFocus();
 }
 
 void RegisterView::regBtnOK()
 {
-    auto *fields = forms->currentIndex() == 0 ? byCode : byHand;
+    auto *fields = forms->currentIndex() == 0 ? serialFields : manualFields;
     const auto store = [=, this] {
-        finish(fields == byCode ? *Registration::read(byCode->text("serial"))
-                                : QStringList{byHand->text("code"), byHand->text("name"), "", "",
-                                              ServerUrlUtil::fullAddresses(byHand->text("url"))});
+        finish(fields == serialFields ? *Registration::parseCode(serialFields->text("serial"))
+                                      : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
+                                                    ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
     };
     FieldTable::submit({fields}, {this, store});
 }
 
 // Where the platform knows the hotel, nothing else has to be typed.
-void RegisterView::lookUpLines()
+void RegisterView::fetchServerLines()
 {
-    const auto code = byHand->text("code");
+    const auto code = manualFields->text("code");
     if (code.isEmpty())
         return;
     GlobalPlatformUtil::getServerUrl(
         GlobalPlatformUtil::webAppCode, code,
-        {whileOpen(), [this, code](const QVariantList &answer) {
-             const auto lines = Registration::linesOf(answer);
-             if (lines.addresses.isEmpty() || byHand->text("code") != code)
+        {openContext(), [this, code](const QVariantList &answer) {
+             const auto lines = Registration::parseLines(answer);
+             if (lines.addresses.isEmpty() || manualFields->text("code") != code)
                  return;
-             const auto name = byHand->text("name");
+             const auto name = manualFields->text("name");
              finish({code, name.isEmpty() ? code : name, "", "", lines.addresses.join(u',')}, lines.names);
          }});
 }
 
 void RegisterView::finish(const QStringList &fields, const QStringList &lineNames)
 {
-    Registration::store(fields, lineNames);
-    LoginManager::getInstance().goOnByHand();
-    Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
+    Registration::saveHotel(fields, lineNames);
+    LoginManager::getInstance().disableAutoLogin();
+    Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

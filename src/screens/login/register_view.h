@@ -17,12 +17,12 @@ public:
     void opened() override;
 
 private:
-    void showWay(int way);
+    void showRegistrationMethod(int way);
     void regBtnOK();
-    void lookUpLines();
+    void fetchServerLines();
     void finish(const QStringList &fields, const QStringList &lineNames = {});
 
-    ButtonBar *ways;
+    ButtonBar *methodButtons;
     QStackedWidget *forms;
-    FieldTable *byCode, *byHand;
+    FieldTable *serialFields, *manualFields;
 };

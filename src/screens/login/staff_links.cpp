@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/login/qr_pane.h"
 #include "screens/login/user_windows.h"
 #include "ui/panels/the_alert.h"
@@ -17,18 +17,18 @@ using namespace VyFansMainFacadeService;
 namespace {
 
 // The codes of this login that still hold.
-struct Codes : QObject
+struct CachedQrCodes : QObject
 {
-    QrPane::Kept link = std::make_shared<QrPane::Kept::element_type>(),
-                 mobile = std::make_shared<QrPane::Kept::element_type>();
+    QrPane::SharedCode link = std::make_shared<QrPane::SharedCode::element_type>(),
+                       mobile = std::make_shared<QrPane::SharedCode::element_type>();
 };
 
-Codes &codes()
+CachedQrCodes &cachedQrCodes()
 {
-    static QPointer<Codes> codes;
+    static QPointer<CachedQrCodes> codes;
     if (!codes) {
-        codes = new Codes;
-        codes->setParent(UserManager::whileLoggedIn());
+        codes = new CachedQrCodes;
+        codes->setParent(UserManager::sessionContext());
     }
     return *codes;
 }
@@ -54,7 +54,7 @@ private:
 template <class Window>
 void openWithPassword(const QString &titleKey, Window make)
 {
-    PwdCheckView::open(titleKey, {UserManager::whileLoggedIn(), [make] { make()->open(); }});
+    PwdCheckView::open(titleKey, {UserManager::sessionContext(), [make] { make()->open(); }});
 }
 
 void linkAccount()
@@ -68,11 +68,11 @@ void logInByPhone()
         const auto fetch = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
-        return new CodeWindow("mobile_pms_login", "scan_by_mobile", new QrPane(fetch, {}, codes().mobile));
+        return new CodeWindow("mobile_pms_login", "scan_by_mobile", new QrPane(fetch, {}, cachedQrCodes().mobile));
     });
 }
 
-void getApplication()
+void showDownloadCode()
 {
     const auto fetch = [](const auto &code, const auto &failure) { getMobileDownQRCode({}, code, failure); };
     (new CodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetch, 0)))->open();
@@ -86,12 +86,12 @@ VyFansMain::VyFansMain(QWidget *owner)
     arrowStyle = "top";
     const auto linkOnce = [] {
         if (StaticVar::wxHasLink)
-            TheAlert::ask(Language::text("user_has_wx"), {UserManager::whileLoggedIn(), linkAccount});
+            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), linkAccount});
         else
             linkAccount();
     };
-    Column{choice("binding_wechart", linkOnce), choice("mobile_pms_login", logInByPhone),
-           choice("mobile_pms_download", getApplication)}
+    Column{makeActionButton("binding_wechart", linkOnce), makeActionButton("mobile_pms_login", logInByPhone),
+           makeActionButton("mobile_pms_download", showDownloadCode)}
         .attachTo(content());
 }
 
@@ -99,14 +99,14 @@ LinkWxVerifyView::LinkWxVerifyView()
     : AbstractWnd("binding_wechart_accnt")
     , code(new QrPane([](const auto &code,
                          const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
-                      {}, codes().link))
+                      {}, cachedQrCodes().link))
     , promptMsg(new QLabel)
 {
     showTopCloseButton(true);
     promptMsg->setWordWrap(true);
     Column{Row{stretch, code, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
     const auto told = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(code, &QrPane::shown, this, [this, told](const QRCodeRSDto &shown) {
+    connect(code, &QrPane::codeShown, this, [this, told](const QRCodeRSDto &shown) {
         if (told(shown.title))
             setTitleText(shown.title.size() > 18 ? shown.title.first(18) + "..." : shown.title);
         promptMsg->setText(shown.promptMsg);
@@ -116,10 +116,10 @@ LinkWxVerifyView::LinkWxVerifyView()
         using enum QrCode::LinkStep;
         const auto step = QrCode::linkStep(status);
         if (step == Wait)
-            return code->askAgain();
-        if (step == End)
+            return code->scheduleStatusCheck();
+        if (step == NoReply)
             return;
-        code->forget();
+        code->discardCode();
         if (step == Linked)
             StaticVar::wxHasLink = true;
         if (step == Linked || step == Unlinked)
@@ -127,10 +127,10 @@ LinkWxVerifyView::LinkWxVerifyView()
         promptMsg->hide();
         code->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };
-    code->ask = [this, answered](const QRCodeRSDto &shown) {
-        getLinkStatus({}, QString::number(shown.sceneId), {whileOpen(), answered},
-                      {whileOpen(), [this](const Fault &) {
-                           code->forget();
+    code->fetchStatus = [this, answered](const QRCodeRSDto &shown) {
+        getLinkStatus({}, QString::number(shown.sceneId), {openContext(), answered},
+                      {openContext(), [this](const Fault &) {
+                           code->discardCode();
                            promptMsg->hide();
                            code->showResult(Language::text("service_error"));
                        }});
@@ -142,7 +142,7 @@ void LinkWxVerifyView::opened() { code->getQRCodeImage(); }
 void LinkWxVerifyView::closed()
 {
     code->stop();
-    const Unheard background;
+    const IgnoreFailures background;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }
 
@@ -153,10 +153,11 @@ void LinkWxVerifyView::checkPopFirst()
         if (linked)
             return;
         const auto later = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
-        NoticeBar::say("staffLink", Language::text("staff_link_offer"),
-                       {{"binding_wechart", {UserManager::whileLoggedIn(), [] { (new LinkWxVerifyView)->open(); }}},
-                        {"close_label", {UserManager::whileLoggedIn(), later}}});
+        NoticeBar::showNotice(
+            "staffLink", Language::text("staff_link_offer"),
+            {{"binding_wechart", {UserManager::sessionContext(), [] { (new LinkWxVerifyView)->open(); }}},
+             {"close_label", {UserManager::sessionContext(), later}}});
     };
-    const Unheard background;
-    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::whileLoggedIn(), offer});
+    const IgnoreFailures background;
+    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offer});
 }

@@ -23,13 +23,13 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *ok = pushButton("basic:update_error_ok", this, [this] { choose(); });
-    auto *remove = pushButton("basic:delete_label", this, [this] { forget(); });
+    auto *ok = pushButton("basic:update_error_ok", this, [this] { selectHotel(); });
+    auto *remove = pushButton("basic:delete_label", this, [this] { removeHotel(); });
     setLook(ok, "primary");
     setLook(remove, "link");
     connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(search, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
-    connect(hotelList, &Grid::picked, this, &SwitchHotelView::choose);
+    connect(hotelList, &Grid::picked, this, &SwitchHotelView::selectHotel);
     connect(hotelList, &Grid::rowsSelected, remove,
             [this, remove] { remove->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,
@@ -65,26 +65,26 @@ void SwitchHotelView::showHotels()
     hotelList->setRows(hotels);
 }
 
-void SwitchHotelView::choose()
+void SwitchHotelView::selectHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (!hotel.code.isEmpty() && hotel.code != currentHotelCode()) {
-        LoginManager::getInstance().goOnByHand();
+        LoginManager::getInstance().disableAutoLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code);
         setItem(DB_BUILD_FLAG, "true");
     }
-    Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
+    Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }
 
 // Without its registration code the hotel doesn't come back.
-void SwitchHotelView::forget()
+void SwitchHotelView::removeHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (hotel.code.isEmpty())
         return;
-    TheAlert::ask(hotel.descript + u'\n' + Language::text("yes_want_delete"), {whileOpen(), [this, hotel] {
-                                                                                   Registration::forget(hotel);
-                                                                                   showHotels();
-                                                                                   selectCurrent();
-                                                                               }});
+    TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {openContext(), [this, hotel] {
+                                                                                       Registration::removeHotel(hotel);
+                                                                                       showHotels();
+                                                                                       selectCurrent();
+                                                                                   }});
 }

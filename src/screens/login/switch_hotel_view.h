@@ -18,8 +18,8 @@ public:
 private:
     void showHotels();
     void selectCurrent();
-    void choose();
-    void forget();
+    void selectHotel();
+    void removeHotel();
 
     TextInputEx *search;
     Grid *hotelList;

@@ -17,11 +17,11 @@ SwitchLineView::SwitchLineView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *chooseLine = pushButton("basic:select", this, [this] { choose(); });
+    auto *chooseLine = pushButton("basic:select", this, [this] { selectLine(); });
     setLook(chooseLine, "primary");
-    connect(lines, &Grid::picked, this, &SwitchLineView::choose);
+    connect(lines, &Grid::picked, this, &SwitchLineView::selectLine);
     Column{noMargin,
-           Row{title, stretch, pushButton("basic:test_speed", this, [this] { test(); })},
+           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testSpeed(); })},
            {lines, 1},
            Row{{chooseLine, 2}, {backButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
@@ -37,7 +37,7 @@ void SwitchLineView::opened()
         const auto names = ServerUrlUtil::lineNames(*hotel);
         for (int i = 0; i < names.size(); ++i)
             rows << QVariantMap{{"urlName", names[i]},
-                                {"url", ServerUrlUtil::fullAddress(hotel->url.section(u',', i, i))},
+                                {"url", ServerUrlUtil::normalizeAddress(hotel->url.section(u',', i, i))},
                                 {"speed", BasicLanguage::text("unknow")}};
     }
     lines->setRows(rows);
@@ -46,12 +46,12 @@ void SwitchLineView::opened()
     lines->setFocus();
 }
 
-void SwitchLineView::test()
+void SwitchLineView::testSpeed()
 {
     if (!hotel || hotel->url.isEmpty())
         return;
     setCursor(Qt::BusyCursor);
-    ServerUrlUtil::getUrlSpeed(hotel->url, {whileOpen(), [this](const QList<server_url> &tested) {
+    ServerUrlUtil::getUrlSpeed(hotel->url, {openContext(), [this](const QList<server_url> &tested) {
                                                 unsetCursor();
                                                 const auto names = ServerUrlUtil::lineNames(*hotel);
                                                 QVariantList rows;
@@ -63,12 +63,12 @@ void SwitchLineView::test()
                                             }});
 }
 
-void SwitchLineView::choose()
+void SwitchLineView::selectLine()
 {
     const auto address = value(lines->selectedItem(), "url").toString();
     if (!hotel || address.isEmpty())
         return;
     ServerUrlUtil::urlSelected = true;
     EncryptedLocalStoreUtil::setServerItem(hotel->code, address, {});
-    Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
+    Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

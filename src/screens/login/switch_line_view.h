@@ -16,8 +16,8 @@ public:
     void opened() override;
 
 private:
-    void test();
-    void choose();
+    void testSpeed();
+    void selectLine();
 
     std::optional<RegisterHotel> hotel;
     Grid *lines;

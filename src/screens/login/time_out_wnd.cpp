@@ -19,10 +19,10 @@
 namespace {
 
 // Such as a file dialog, which would go on writing guests' data, or the guests' own screen. Some open late.
-class OtherWindows : public QObject
+class OtherWindowsCloser : public QObject
 {
 public:
-    OtherWindows(const QWidget *own, QObject *owner)
+    OtherWindowsCloser(const QWidget *own, QObject *owner)
         : QObject(owner)
         , own(own)
     {
@@ -93,22 +93,22 @@ void TimeOutWnd::place()
     CalloutPanel::place();
     if (!isOpen() || isWindow())
         return;
-    if (!curtain) {
-        curtain = new QFrame(parentWidget());
-        setLook(curtain, "backdrop");
+    if (!screenCover) {
+        screenCover = new QFrame(parentWidget());
+        setLook(screenCover, "backdrop");
     }
-    curtain->setGeometry(parentWidget()->rect());
-    curtain->stackUnder(this);
-    curtain->show();
+    screenCover->setGeometry(parentWidget()->rect());
+    screenCover->stackUnder(this);
+    screenCover->show();
 }
 
-void TimeOutWnd::closed() { delete curtain; }
+void TimeOutWnd::closed() { delete screenCover; }
 
 void TimeOutWnd::opened()
 {
-    new OtherWindows(window(), whileOpen());
+    new OtherWindowsCloser(window(), openContext());
     session.reset();
-    user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));
+    user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setLook(message, "");
     message->setText(Language::text("input_open_password"));
     password->clear();
@@ -116,7 +116,7 @@ void TimeOutWnd::opened()
     okButton->show();
     password->setFocus();
     // The server may lose a session before its login is through.
-    connect(UserManager::whileLoggedIn(), &QObject::destroyed, whileOpen(), [this] { close(false); });
+    connect(UserManager::sessionContext(), &QObject::destroyed, openContext(), [this] { close(false); });
 }
 
 // What is typed is the password, also after a Tab that was meant for the form below.
@@ -139,10 +139,10 @@ void TimeOutWnd::unlock()
     // Whoever types on begins the next try.
     password->setFocus();
     password->selectAll();
-    session.unlock(password->text(), {whileOpen(), [this](SessionLock::Result result) { answered(result); }});
+    session.unlock(password->text(), {openContext(), [this](SessionLock::Result result) { handleResult(result); }});
 }
 
-void TimeOutWnd::answered(SessionLock::Result result)
+void TimeOutWnd::handleResult(SessionLock::Result result)
 {
     if (result == SessionLock::Unlocked) {
         password->clear();
@@ -155,9 +155,9 @@ void TimeOutWnd::answered(SessionLock::Result result)
     const auto text = [](const char *key) { return Language::text(key); };
     const int left = session.triesLeft();
     setLook(message, "error");
-    message->setText(result == SessionLock::NotRenewed   ? text("dialogue_recover_fault")
-                     : result == SessionLock::NotReached ? text("communication_error")
-                     : left == 0                         ? text("open_lock_over_count")
+    message->setText(result == SessionLock::RenewalFailed       ? text("dialogue_recover_fault")
+                     : result == SessionLock::ServerUnreachable ? text("communication_error")
+                     : left == 0                                ? text("open_lock_over_count")
                                  : text("input_opc_tip_b") + QString::number(left) + text("count_chance"));
     password->setVisible(left > 0);
     okButton->setVisible(left > 0);

@@ -29,10 +29,10 @@ protected:
 
 private:
     void unlock();
-    void answered(SessionLock::Result result);
+    void handleResult(SessionLock::Result result);
 
     SessionLock session;
-    QPointer<QFrame> curtain;
+    QPointer<QFrame> screenCover;
     QLabel *user, *message;
     QLineEdit *password;
     QPushButton *okButton;

@@ -14,14 +14,14 @@ namespace {
 constexpr struct
 {
     const char *checking, *title;
-} texts[] = {{"check_version", "update_title_version"},
-             {"check_resource", "update_title_resource"},
-             {"check_hotel_resource", "update_title_hotel_resource"}};
+} stepTexts[] = {{"check_version", "update_title_version"},
+                 {"check_resource", "update_title_resource"},
+                 {"check_hotel_resource", "update_title_hotel_resource"}};
 
 } // namespace
 
 UpdateView::UpdateView()
-    : chain(UpdateChain::getInstance())
+    : updates(UpdateChain::getInstance())
     , text(new QLabel)
     , bar(new QProgressBar)
     , accept(new QPushButton)
@@ -35,65 +35,65 @@ UpdateView::UpdateView()
     for (auto *button : {accept, decline})
         button->setFocusPolicy(Qt::NoFocus);
     setText(decline, "basic:cancel_label");
-    Row{{fitting(text), 1}, bar, accept, decline}.attachTo(this);
+    Row{{makeFittingScrollArea(text), 1}, bar, accept, decline}.attachTo(this);
 
-    patience.setSingleShot(true);
-    patience.setInterval(400);
+    showDelay.setSingleShot(true);
+    showDelay.setInterval(400);
     countdown.setInterval(1000);
-    connect(&patience, &QTimer::timeout, this, [this] { setVisible(chain.phase() != UpdateChain::Resting); });
+    connect(&showDelay, &QTimer::timeout, this, [this] { setVisible(updates.phase() != UpdateChain::Idle); });
     connect(&countdown, &QTimer::timeout, this, [this] {
-        --remaining;
+        --secondsLeft;
         showCountdown();
-        if (!remaining)
+        if (!secondsLeft)
             accept->click();
     });
-    connect(accept, &QPushButton::clicked, &chain, &UpdateChain::accept);
-    connect(decline, &QPushButton::clicked, &chain, &UpdateChain::decline);
-    connect(&chain, &UpdateChain::changed, this, &UpdateView::showChain);
-    followLanguage(this, [this] { showChain(); });
+    connect(accept, &QPushButton::clicked, &updates, &UpdateChain::accept);
+    connect(decline, &QPushButton::clicked, &updates, &UpdateChain::decline);
+    connect(&updates, &UpdateChain::changed, this, &UpdateView::showUpdateState);
+    followLanguage(this, [this] { showUpdateState(); });
 }
 
-void UpdateView::showChain()
+void UpdateView::showUpdateState()
 {
-    const auto phase = chain.phase();
+    const auto phase = updates.phase();
     const bool asks = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
-    if (phase == UpdateChain::Resting) {
-        patience.stop();
+    if (phase == UpdateChain::Idle) {
+        showDelay.stop();
         countdown.stop();
         hide();
         return;
     }
     // Most checks are over before anybody could read of them.
     if (phase == UpdateChain::Checking && isHidden()) {
-        if (!patience.isActive())
-            patience.start();
+        if (!showDelay.isActive())
+            showDelay.start();
     } else {
         show();
     }
 
     const auto say = [](const char *key) { return BasicLanguage::text(key); };
-    const auto &words = texts[chain.step()];
+    const auto &words = stepTexts[updates.step()];
     QString news = say(phase == UpdateChain::Checking ? words.checking : words.title);
     if (phase == UpdateChain::Failed) {
         news = say("update_failed");
-    } else if (phase == UpdateChain::Offered && chain.step() == UpdateChain::Installer) {
+    } else if (phase == UpdateChain::Offered && updates.step() == UpdateChain::Installer) {
         const auto &version = VersionUtil::getInstance();
         news += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
-    } else if (phase == UpdateChain::Loading && chain.step() != UpdateChain::HotelTexts) {
-        news = say("downloading") + QStringLiteral(" %1% ").arg(chain.percent()) + chain.file();
+    } else if (phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts) {
+        news = say("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
     }
     text->setText(news.trimmed());
     bar->setVisible(!asks);
-    bar->setRange(0, phase == UpdateChain::Loading && chain.step() != UpdateChain::HotelTexts ? 100 : 0);
-    bar->setValue(chain.percent());
+    bar->setRange(0, phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts ? 100 : 0);
+    bar->setValue(updates.percent());
     accept->setVisible(asks);
     decline->setVisible(phase == UpdateChain::Offered);
 
     // Files are small and come by themselves; a new program is the user's decision.
-    if (phase != UpdateChain::Offered || chain.step() != UpdateChain::Resources) {
+    if (phase != UpdateChain::Offered || updates.step() != UpdateChain::Resources) {
         countdown.stop();
     } else if (!countdown.isActive()) {
-        remaining = 5;
+        secondsLeft = 5;
         countdown.start();
     }
     showCountdown();
@@ -101,6 +101,6 @@ void UpdateView::showChain()
 
 void UpdateView::showCountdown()
 {
-    const auto label = BasicLanguage::text(chain.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
-    accept->setText(countdown.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(remaining) : label);
+    const auto label = BasicLanguage::text(updates.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
+    accept->setText(countdown.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/workstation/update_chain.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 #include <QTimer>
 
@@ -17,13 +17,13 @@ public:
     UpdateView();
 
 private:
-    void showChain();
+    void showUpdateState();
     void showCountdown();
 
-    UpdateChain &chain;
+    UpdateChain &updates;
     QLabel *text;
     QProgressBar *bar;
     QPushButton *accept, *decline;
-    QTimer patience, countdown;
-    int remaining = 0;
+    QTimer showDelay, countdown;
+    int secondsLeft = 0;
 };

@@ -1,6 +1,6 @@
 #include "screens/login/user_windows.h"
 
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
@@ -15,11 +15,11 @@
 void PwdUpdateView::open()
 {
     auto *now = new PasswordInput, *fresh = new PasswordInput, *again = new PasswordInput;
-    auto *login = UserManager::whileLoggedIn();
-    const auto save = [=](const QVariantMap &typed, const Done &done) {
+    auto *login = UserManager::sessionContext();
+    const auto save = [=](const QVariantMap &typed, const CompletionHandler &done) {
         if (typed["fresh"] != typed["again"]) {
             for (auto *field : {fresh, again}) // either may be the wrong one
-                refuseField(field, "two_password_input_not_same");
+                rejectField(field, "two_password_input_not_same");
             return;
         }
         const auto chosen = typed["fresh"].toString();
@@ -30,7 +30,7 @@ void PwdUpdateView::open()
         const auto failed = [=](const Fault &fault) {
             if (fault.kind == Fault::Business)
                 return refuse(fault.faultString);
-            if (!Underway::isInDoubt(fault))
+            if (!PendingRequest::isOutcomeUnknown(fault))
                 return done.failed()(fault);
             // The hotel tells by which one it knows the user now.
             AccountCashierLogFacadeService::checkUserPassword(
@@ -45,16 +45,16 @@ void PwdUpdateView::open()
                      {"fresh", "new_password", fresh, {.check = required("new_password_not_null")}},
                      {"again", "confirm_password", again, {.check = required("confirm_password_not_null")}}},
                     save))
-        ->open({UserManager::whileLoggedIn(), [] { TheAlert::show(Language::text("password_modify_success")); }});
+        ->open({UserManager::sessionContext(), [] { TheAlert::show(Language::text("password_modify_success")); }});
 }
 
-void PwdCheckView::open(const QString &titleKey, const Reply<> &goOn)
+void PwdCheckView::open(const QString &titleKey, const Callback<> &goOn)
 {
     auto *password = new PasswordInput;
-    const auto check = [password](const QVariantMap &typed, const Done &done) {
+    const auto check = [password](const QVariantMap &typed, const CompletionHandler &done) {
         AccountCashierLogFacadeService::checkUserPassword(
             {}, UserManager::getUserCode(), typed["password"].toString(), done,
-            {password, [password](const Fault &fault) { refuseField(password, fault.faultString); }});
+            {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
     (new FormDialog(titleKey, QVariantMap(),
                     {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check))
@@ -63,7 +63,7 @@ void PwdCheckView::open(const QString &titleKey, const Reply<> &goOn)
 
 void UserInfoView::open()
 {
-    const auto name = LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn());
+    const auto name = LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn());
     const auto user = UserManager::getUser();
     auto *window = new AbstractWnd("user_info");
     window->showCloseButton(true);

@@ -16,23 +16,24 @@
 
 namespace AttachedFiles {
 
-void list(const QString &kind, Num id, const Reply<QVariantList> &files)
+void list(const QString &kind, Num id, const Callback<QVariantList> &files)
 {
     FCommonFacadeService::listBySql(
-        sqlText(fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
-                          "createDatetime from upload_file where hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = "
-                          "#HOTEL_ID# and service_name = ? and service_id = ? order by id"),
-                {kind, id.toDouble()}),
+        bindSqlValues(
+            fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
+                      "createDatetime from upload_file where hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = "
+                      "#HOTEL_ID# and service_name = ? and service_id = ? order by id"),
+            {kind, id.toDouble()}),
         files);
 }
 
 // Why a transfer failed, as a message.
-static Reply<QString> refused()
+static Callback<QString> transferErrorHandler()
 {
-    return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
+    return {UserManager::sessionContext(), [](const QString &why) { TheAlert::show(why); }};
 }
 
-FormField path()
+FormField filePathField()
 {
     auto *path = new QLineEdit;
     auto *choose = path->addAction(icon("more"), QLineEdit::TrailingPosition);
@@ -43,15 +44,15 @@ FormField path()
     return {"path", "file_name", path, {.check = required("attachment_not_exists")}};
 }
 
-void add(const QString &kind, Num id, const QString &path, const Reply<Num> &added)
+void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added)
 {
     UploadFile file;
     file.serviceName = kind;
     file.serviceId = id;
-    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = refused()}, HotelIds());
+    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = transferErrorHandler()}, HotelIds());
 }
 
-void remove(const QVariant &row, const Reply<> &removed)
+void remove(const QVariant &row, const Callback<> &removed)
 {
     UploadFile file;
     file.id = value(row, "id").toDouble();
@@ -60,39 +61,39 @@ void remove(const QVariant &row, const Reply<> &removed)
 
 void download(const QVariant &file)
 {
-    FileUtil::downLoadFile(Popup::applicationWindow(), plainText(value(file, "id")), value(file, "realName").toString(),
-                           {.done = {}, .failed = refused()});
+    FileUtil::downLoadFile(Popup::applicationWindow(), valueToText(value(file, "id")),
+                           value(file, "realName").toString(), {.done = {}, .failed = transferErrorHandler()});
 }
 
-void open(const QString &kind, Num id, const Reply<int> &counted)
+void openWindow(const QString &kind, Num id, const Callback<int> &counted)
 {
     auto *window = new AbstractWnd("attachment");
     auto *files =
-        new ListView({.source = [=](const ListQuery &, const ListAnswer &answer) { list(kind, id, answer); },
+        new ListView({.source = [=](const ListQuery &, const ListCallback &answer) { list(kind, id, answer); },
                       .columns = {{"realName", "file_name", 260},
                                   {"createUser", "user", 80},
                                   {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
-                      .names = "realName"});
+                      .nameFields = "realName"});
     auto *actions = new ListActions(
         files,
         {{.caption = "add_label",
           .icon = "add",
           .call =
-              [=](const QVariant &, const Done &done) {
-                  const auto send = [=](const QVariantMap &chosen, const Done &sent) {
+              [=](const QVariant &, const CompletionHandler &done) {
+                  const auto send = [=](const QVariantMap &chosen, const CompletionHandler &sent) {
                       add(kind, id, chosen["path"].toString(), sent);
                   };
-                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {path()}, send))->open(done);
+                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {filePathField()}, send))->open(done);
               }},
          {.caption = "download",
           .icon = "download",
-          .works = &QVariant::isValid,
-          .call = [](const QVariant &file, const Done &) { download(file); }},
+          .isEnabled = &QVariant::isValid,
+          .call = [](const QVariant &file, const CompletionHandler &) { download(file); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .works = &QVariant::isValid,
+          .isEnabled = &QVariant::isValid,
           .question = "sure_delete",
-          .call = [](const QVariant &file, const Done &done) { remove(file, done); }}},
+          .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
     QObject::connect(files, &ListView::filled, window, [=, known = -1]() mutable {
         const int now = int(files->rows().size()), before = std::exchange(known, now);

@@ -18,12 +18,12 @@ QString kindText(const QVariant &company)
     const auto kinds = Language::list("cc_den_2243_arr");
     for (const auto &kind : kinds)
         if (value(kind, "code") == value(company, "sys_cat"))
-            return localValue(kind, "descript|descriptEn").toString();
+            return localizedValue(kind, "descript|descriptEn").toString();
     return {};
 }
 
 // What is known of a company, a line each.
-QString factsOf(const QVariant &company)
+QString companySummaryHtml(const QVariant &company)
 {
     const auto text = [&](const char *field) { return value(company, field).toString(); };
     const std::pair<const char *, QString> facts[] = {
@@ -33,7 +33,7 @@ QString factsOf(const QVariant &company)
         {"salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman"))},
         {"commission_code_colon", text("code3")},
         {"contact_info_colon", text("linkman1")}};
-    auto lines = "<p><b>" + localValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
+    auto lines = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
                  kindText(company).toHtmlEscaped() + "</p><p>";
     for (const auto &[caption, fact] : facts)
         if (!fact.isEmpty())
@@ -43,7 +43,7 @@ QString factsOf(const QVariant &company)
 
 } // namespace
 
-const CodeList &CompanyInput::list()
+const CodeList &CompanyInput::codeList()
 {
     static constexpr CodeList list{
         .key = "id",
@@ -52,26 +52,26 @@ const CodeList &CompanyInput::list()
         .columns = {{{"id", "record_no", 80},
                      {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
-        .names = true,
-        .found = true,
+        .hasNames = true,
+        .isServerSearch = true,
         .hidesCode = true,
         .translate = MivoUtil::companyName,
         .controls = [](SuggestDataGrid *panel) {
-            return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes();
+            return static_cast<CompanyInput *>(panel->parentWidget())->createFilterBoxes();
         }};
     return list;
 }
 
 CompanyInput::CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo)
-    : SuggestDataInputNumber(list(),
-                             [this](const QString &typed, const SuggestAnswer &answer) { search(typed, answer); })
+    : SuggestDataInputNumber(codeList(),
+                             [this](const QString &typed, const SuggestCallback &answer) { search(typed, answer); })
     , kind(std::move(kind))
     , isSoldTo(isSoldTo)
 {
-    takesOnlyOne = true;
-    preOpenWndFunction = [this] { showBoxes(); };
+    acceptsSingleMatch = true;
+    preOpenWndFunction = [this] { updateFilterBoxes(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showDetail);
-    connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetBoxes);
+    connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetFilterBoxes);
 }
 
 CompanyInput::~CompanyInput() { delete detail; }
@@ -82,7 +82,7 @@ QVariant CompanyInput::company() const
     return found.isValid() || !(value() > 0) ? found : QVariantMap{{"id", value()}};
 }
 
-QWidget *CompanyInput::makeBoxes()
+QWidget *CompanyInput::createFilterBoxes()
 {
     auto *bar = new QWidget;
     Row row{noMargin};
@@ -92,36 +92,36 @@ QWidget *CompanyInput::makeBoxes()
         auto *box = new QCheckBox;
         ::setText(box, text);
         box->setObjectName(profile);
-        connect(box, &QCheckBox::toggled, this, [this] { ask(); });
+        connect(box, &QCheckBox::toggled, this, [this] { fetchRows(); });
         row->addWidget(box);
-        include.append(box);
+        kindBoxes.append(box);
     }
-    isGroupSearchBtn = include.takeLast();
+    isGroupSearchBtn = kindBoxes.takeLast();
     row.attachTo(bar);
     return bar;
 }
 
-void CompanyInput::showBoxes()
+void CompanyInput::updateFilterBoxes()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showDetail, Qt::UniqueConnection);
-    for (auto *box : std::as_const(include))
-        box->setVisible(QLatin1String(kind().wider).contains(box->objectName()));
+    for (auto *box : std::as_const(kindBoxes))
+        box->setVisible(QLatin1String(kind().additionalProfileTypes).contains(box->objectName()));
 }
 
 // Each search begins with the usual companies.
-void CompanyInput::resetBoxes()
+void CompanyInput::resetFilterBoxes()
 {
     delete detail;
-    for (auto *box : include + QList{isGroupSearchBtn}) {
+    for (auto *box : kindBoxes + QList{isGroupSearchBtn}) {
         const QSignalBlocker quiet(box);
         box->setChecked(false);
     }
 }
 
-void CompanyInput::search(const QString &typed, const SuggestAnswer &answer)
+void CompanyInput::search(const QString &typed, const SuggestCallback &answer)
 {
-    QString kinds(kind().profile ? QString(QLatin1Char(kind().profile)) : QString());
-    for (const auto *box : std::as_const(include))
+    QString kinds(kind().profileType ? QString(QLatin1Char(kind().profileType)) : QString());
+    for (const auto *box : std::as_const(kindBoxes))
         if (box->isChecked())
             kinds += box->objectName();
     const bool ofGroup = isGroupSearchBtn && isGroupSearchBtn->isChecked();
@@ -151,7 +151,7 @@ void CompanyInput::showDetail()
         detail->setAttribute(Qt::WA_TransparentForMouseEvents);
         detail->resize(Theme::size(270), Theme::size(220));
     }
-    detail->setText(factsOf(highlighted));
+    detail->setText(companySummaryHtml(highlighted));
     panel()->parentWidget()->installEventFilter(this);
     placeDetail();
     detail->show();

@@ -24,17 +24,17 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    static const CodeList &list();
-    QWidget *makeBoxes();
-    void showBoxes();
-    void resetBoxes();
-    void search(const QString &typed, const SuggestAnswer &answer);
+    static const CodeList &codeList();
+    QWidget *createFilterBoxes();
+    void updateFilterBoxes();
+    void resetFilterBoxes();
+    void search(const QString &typed, const SuggestCallback &answer);
     void showDetail();
     void placeDetail();
 
     std::function<const RateKind &()> kind;
     const bool isSoldTo;
-    QList<QCheckBox *> include; // by kind of profile
+    QList<QCheckBox *> kindBoxes; // by kind of profile
     QCheckBox *isGroupSearchBtn = nullptr;
     QPointer<QLabel> detail;
 };

@@ -9,16 +9,16 @@
 
 namespace {
 
-const Stored<Contact> contacts{.find =
-                                   [](const Contact &one, const auto &now) {
-                                       auto like = ofThisHotel<Contact>();
-                                       like.id = one.id;
-                                       CommonFacadeService::loadData(like, now);
-                                   },
-                               .add = CommonFacadeService::saveData,
-                               .change = CommonFacadeService::saveData};
+const RecordStore<Contact> contacts{.find =
+                                        [](const Contact &one, const auto &now) {
+                                            auto like = newHotelRecord<Contact>();
+                                            like.id = one.id;
+                                            CommonFacadeService::loadData(like, now);
+                                        },
+                                    .add = CommonFacadeService::saveData,
+                                    .change = CommonFacadeService::saveData};
 
-void editContact(const Contact &contact, const Done &done)
+void editContact(const Contact &contact, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog("common_phone_edit", contact,
                                   {{"catalog", "ss_sort", new QLineEdit},
@@ -63,25 +63,28 @@ struct OtherPhones : ListScreen<>
                                   {"code", "code", 100},
                                   {"descript", "descript", 240},
                                   {"content", "phone_no", 240}},
-                      .names = "descript content",
+                      .nameFields = "descript content",
                       .search = {{"phone_what_or_number", new QLineEdit,
                                   "a.code = ? or a.descript like %?% or a.content like %?%"}}},
                      {{.caption = "add_label",
                        .icon = "add",
-                       .call = [](const QVariant &, const Done &done) { editContact(ofThisHotel<Contact>(), done); }},
+                       .call = [](const QVariant &,
+                                  const CompletionHandler &done) { editContact(newHotelRecord<Contact>(), done); }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .works = &QVariant::isValid,
+                       .isEnabled = &QVariant::isValid,
                        .call =
-                           [](const QVariant &row, const Done &done) {
-                               contacts.with(row, [done](const Contact &now) { editContact(now, done); });
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               contacts.fetchCurrent(row, [done](const Contact &now) { editContact(now, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
-                       .works = &QVariant::isValid,
+                       .isEnabled = &QVariant::isValid,
                        .question = "sure_delete",
-                       .call = [](const QVariant &row,
-                                  const Done &done) { CommonFacadeService::deleteData(toRecord<Contact>(row), done); }},
+                       .call =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               CommonFacadeService::deleteData(toRecord<Contact>(row), done);
+                           }},
                       quitAction()},
                      "modify_label")
     {}

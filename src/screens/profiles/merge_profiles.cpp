@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr auto shownAtOnce = "50";
-QVariant kind(const QVariant &row) { return MivoUtil::guestKind(value(row, "sys_cat")); }
+constexpr auto candidateLimit = "50";
+QVariant kind(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
 constexpr CodeList SuggestGuestFile{.key = "id",
                                     .descript = "name",
@@ -22,22 +22,22 @@ constexpr CodeList SuggestGuestFile{.key = "id",
                                                  {"mobile", "cellphone", 110},
                                                  {"sys_cat", "guest_info1_type", 75, kind},
                                                  {"times_in", "check_in_times", 60}}},
-                                    .found = true,
+                                    .isServerSearch = true,
                                     .hidesCode = true};
 
-QString described(const QVariant &row)
+QString profileSummary(const QVariant &row)
 {
     QStringList known;
     for (const auto *field : {"name", "id_no", "mobile"})
         if (const auto text = value(row, field).toString(); !text.isEmpty())
             known << text;
     if (value(row, "sys_cat") == "B")
-        known << MivoUtil::guestKind("B");
+        known << MivoUtil::guestKindText("B");
     return known.join(QStringLiteral(" · "));
 }
 
 // Of two ID numbers one is kept, and the other one warned of somebody.
-QString warningOf(const QVariant &goes, const QString &keptNumber)
+QString blacklistWarning(const QVariant &goes, const QString &keptNumber)
 {
     const auto idNo = value(goes, "id_no").toString();
     if (value(goes, "sys_cat") != "B" || idNo.isEmpty() || keptNumber.isEmpty() || idNo == keptNumber)
@@ -46,49 +46,52 @@ QString warningOf(const QVariant &goes, const QString &keptNumber)
            LanguageUtil::getMessage(Language::text("profile_merge_unwanted"), value(goes, "name").toString(), idNo);
 }
 
-void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
+void findMergeCandidates(Num guest, const QString &typed, const SuggestCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
-        {}, "list_guest_f", "1", shownAtOnce,
-        sqlText("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + samePhone("c.mobile") + " OR b.id_no = ?)",
-                {guest.orZero(), typed + '%', typed, typed}),
+        {}, "list_guest_f", "1", candidateLimit,
+        bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneCondition("c.mobile") +
+                          " OR b.id_no = ?)",
+                      {guest.orZero(), typed + '%', typed, typed}),
         {answer, [answer](const Container &page) { answer(page.results); }});
 }
 
 } // namespace
 
-void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, const Done &done)
+void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &stays, const CompletionHandler &done)
 {
     const auto id = stays.guestBase.id;
-    auto *other = new SuggestDataInput(
-        SuggestGuestFile, [id](const QString &typed, const SuggestAnswer &answer) { findOthers(id, typed, answer); });
+    auto *other = new SuggestDataInput(SuggestGuestFile, [id](const QString &typed, const SuggestCallback &answer) {
+        findMergeCandidates(id, typed, answer);
+    });
     const QVariantMap kept{{"name", stays.guestBase.name},
                            {"id_no", stays.guestBase.idNo},
                            {"mobile", stays.guestLinkBase.mobile},
                            {"sys_cat", stays.guestType.sysCat}};
-    auto *dialog = new FormDialog(
-        "merge_files", QVariantMap{{"kept", described(kept)}, {"other", QString()}},
-        {{"other",
-          "profile_that_goes",
-          other,
-          {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // the list of the others opens above
-        [=](const QVariantMap &, const Done &merged) {
-            const auto goes = other->selectedItem();
-            GuestFile gone;
-            gone.guestBase.id = value(goes, "id").toDouble();
-            TheAlert::ask(
-                LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)) +
-                    warningOf(goes, stays.guestBase.idNo),
-                {other, carried([=] {
-                     guests.with(stays, [=](const GuestFile &now) {
-                         guests.with(gone, [=](const GuestFile &other) {
-                             auto both = now;
-                             both.takeIn(other);
-                             GuestInfoFacadeService::updateMergedProfiles(both.stored(now), other.guestBase.id, merged);
-                         });
-                     });
-                 })});
-        });
+    auto *dialog =
+        new FormDialog("merge_files", QVariantMap{{"kept", profileSummary(kept)}, {"other", QString()}},
+                       {{"other",
+                         "profile_that_goes",
+                         other,
+                         {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
+                        {"kept", "profile_that_stays", new QLabel}}, // the list of the others opens above
+                       [=](const QVariantMap &, const CompletionHandler &merged) {
+                           const auto goes = other->selectedItem();
+                           GuestFile gone;
+                           gone.guestBase.id = value(goes, "id").toDouble();
+                           TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
+                                                                      profileSummary(kept), profileSummary(goes)) +
+                                                 blacklistWarning(goes, stays.guestBase.idNo),
+                                             {other, inCallContext([=] {
+                                                  guests.fetchCurrent(stays, [=](const GuestFile &now) {
+                                                      guests.fetchCurrent(gone, [=](const GuestFile &other) {
+                                                          auto both = now;
+                                                          both.mergeFrom(other);
+                                                          GuestInfoFacadeService::updateMergedProfiles(
+                                                              both.toProfile(now), other.guestBase.id, merged);
+                                                      });
+                                                  });
+                                              })});
+                       });
     dialog->open(done);
 }

@@ -8,7 +8,7 @@
 #include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/cards/member_registration.h"
 #include "ui/codes/suggest_data_input.h"
@@ -16,7 +16,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/fields/sex_button_bar.h"
-#include "ui/panels/done.h"
+#include "ui/panels/completion_handler.h"
 #include "ui/panels/the_alert.h"
 
 const ProfileField &ProfileFields::field(const QByteArray &name) const
@@ -26,7 +26,7 @@ const ProfileField &ProfileFields::field(const QByteArray &name) const
     return *found;
 }
 
-QList<FormField> ProfileFields::form(const QList<QByteArray> &names) const
+QList<FormField> ProfileFields::formFields(const QList<QByteArray> &names) const
 {
     QList<FormField> rows;
     for (const auto &name : names) {
@@ -44,44 +44,47 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
     return captions;
 }
 
-QString ProfileFields::text(const QByteArray &name, const QVariant &profile) const
+QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
 {
     const auto now = value(profile, name);
     const auto &summary = field(name).summary;
     if (summary)
         return summary(now);
-    return now.typeId() == QMetaType::QDateTime ? DateUtils::format(now.toDateTime(), "YYYY-MM-DD") : plainText(now);
+    return now.typeId() == QMetaType::QDateTime ? DateUtils::format(now.toDateTime(), "YYYY-MM-DD") : valueToText(now);
 }
 
-std::function<QString(const QVariant &)> meaningIn(const QString &catalogue)
+std::function<QString(const QVariant &)> describeCodes(const QString &catalogue)
 {
     return
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
 }
 
-std::function<QString(const QVariant &)> nameIn(const QString &names)
+std::function<QString(const QVariant &)> translateCodes(const QString &names)
 {
     return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
 }
 
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules)
 {
-    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, describeCodes(catalogue)};
 }
 
 QWidget *note() { return new TextAreaCanEnter; }
 
-QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
+QWidget *createSalespersonField()
+{
+    return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+}
 
 QWidget *sexes()
 {
     auto *bar = new SexButtonBar;
     bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->unknown = "0"; // many files don't say it
+    bar->fallbackCode = "0"; // many files don't say it
     return bar;
 }
 
-ProfileField keptForever(const QByteArray &name)
+ProfileField keepForeverField(const QByteArray &name)
 {
     return {name,
             "guest_forver",
@@ -90,16 +93,16 @@ ProfileField keptForever(const QByteArray &name)
             [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }};
 }
 
-QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
+QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown)
 {
     const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning,
                              const CodeList &list = SuggestMultCodeDescript) {
         const auto control = [source, list] { return new SuggestDataInput(list, source); };
-        return ProfileField{part + name, caption, control, {.unknown = unknown}, meaning};
+        return ProfileField{part + name, caption, control, {.unknownCodeError = unknown}, meaning};
     };
     const auto coded = [&](const char *name, const char *caption, const char *catalogue) {
         const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
-        return several(name, caption, codes, meaningIn(catalogue));
+        return several(name, caption, codes, describeCodes(catalogue));
     };
     // Its rows have the names of the hotel's tables.
     static constexpr CodeList specials{.descript = "descript|descript_en",
@@ -110,47 +113,48 @@ QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
             coded("Prefer.feature", "guest_info4_feather", "room_feature"),
             coded("Prefer.interest", "guest_info4_interest", "interest"),
             several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                    nameIn("code_rsv_special"), specials),
+                    translateCodes("code_rsv_special"), specials),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", note},
             {part + "Prefer.preferFb", "guest_info4_pos", note},
             {part + "Prefer.preferOther", "profile_other_wishes", note}};
 }
 
-QList<QByteArray> preferenceNames(const QByteArray &part)
+QList<QByteArray> preferenceFieldNames(const QByteArray &part)
 {
     QList<QByteArray> names;
-    for (const auto &field : preferences(part, nullptr))
+    for (const auto &field : preferenceFields(part, nullptr))
         names << field.name;
     return names;
 }
 
-void completeName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
+void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
 {
     const auto name = part + "Base.name", latin = part + "Base.name2", number = part + "Type.manualNo";
-    QObject::connect(fields, &FieldTable::edited, fields, [=, latest = Latest()](const QByteArray &edited) mutable {
-        if (edited != name)
-            return;
-        const auto typed = fields->text(name);
-        if (typed.isEmpty())
-            return fields->set(latin, QString());
-        const Unheard background;
-        NameSplitUtil::splitName(typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
-                                             if (fields->text(name) == typed &&
-                                                 fields->text(latin) == before) // and nobody was quicker
-                                                 fields->set(latin, split.latin());
-                                         })});
-        if (numbers && numbers())
-            CodePinYinFacadeService::splitName(typed, true,
-                                               {fields, [=](const QVariantMap &split) {
-                                                    if (fields->text(number).isEmpty() && fields->text(name) == typed)
-                                                        fields->set(number, split["shortCut"]);
-                                                }});
-    });
+    QObject::connect(
+        fields, &FieldTable::edited, fields, [=, latest = StaleReplyFilter()](const QByteArray &edited) mutable {
+            if (edited != name)
+                return;
+            const auto typed = fields->text(name);
+            if (typed.isEmpty())
+                return fields->set(latin, QString());
+            const IgnoreFailures background;
+            NameSplitUtil::splitName(
+                typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
+                            if (fields->text(name) == typed && fields->text(latin) == before) // and nobody was quicker
+                                fields->set(latin, split.latinName());
+                        })});
+            if (numbers && numbers())
+                CodePinYinFacadeService::splitName(typed, true, {fields, [=](const QVariantMap &split) {
+                                                                     if (fields->text(number).isEmpty() &&
+                                                                         fields->text(name) == typed)
+                                                                         fields->set(number, split["shortCut"]);
+                                                                 }});
+        });
 }
 
-static void takeHolder(FieldTable *fields, const QByteArray &part, FieldTable *address, const QVariantMap &holder,
-                       const QVariantMap &asked)
+static void applyIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
+                              const QVariantMap &holder, const QVariantMap &asked)
 {
     for (const auto *field : {"birth", "sex"})
         if (!holder[field].toString().isEmpty() && fields->value(part + field) == asked[field])
@@ -162,17 +166,18 @@ static void takeHolder(FieldTable *fields, const QByteArray &part, FieldTable *a
 
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
 {
-    const Unheard background;
+    const IgnoreFailures background;
     const auto typed = fields->text(part + "idNo");
     const QVariantMap asked{{"birth", fields->value(part + "birth")}, {"sex", fields->value(part + "sex")}};
     if (!typed.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
                                                              if (fields->text(part + "idNo") == typed)
-                                                                 takeHolder(fields, part, address, holder, asked);
+                                                                 applyIdCardHolder(fields, part, address, holder,
+                                                                                   asked);
                                                          }});
 }
 
-void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
+void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
 {
     const auto number = part + "Type.membershipNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &edited) {
@@ -194,12 +199,12 @@ void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::func
 
 bool mayBecomeMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
-void makeMember(const StoredRow &files, const QVariant &file, const QByteArray &part, const MasterGuest &person,
-                const Done &done)
+void registerAsMember(const UntypedRecordStore &files, const QVariant &file, const QByteArray &part,
+                      const MasterGuest &person, const CompletionHandler &done)
 {
     const auto take = [=](const QString &cardNo) {
-        files.act(
+        files.modify(
             file, [=](QVariant &now) { setValue(now, part + "Type.membershipNo", cardNo); }, done);
     };
-    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::whileLoggedIn(), take});
+    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::sessionContext(), take});
 }

@@ -22,10 +22,10 @@ double sum(const QVariantList &rows, const char *field)
 void openStayOf(const QVariant &row)
 {
     const auto stay = value(row, "accnt");
-    if (plainText(stay).isEmpty())
+    if (valueToText(stay).isEmpty())
         return;
-    FCommonFacadeService::listBySyslistMeta({}, "findMasterBase_f", sqlText(u"id = ?", {stay}),
-                                            {UserManager::whileLoggedIn(), [](const QVariantList &found) {
+    FCommonFacadeService::listBySyslistMeta({}, "findMasterBase_f", bindSqlValues(u"id = ?", {stay}),
+                                            {UserManager::sessionContext(), [](const QVariantList &found) {
                                                  const auto type = value(found.value(0), "masterBaseType").toString();
                                                  if (type == u"D" || type == u"H")
                                                      openStay(Num(value(found[0], "masterId").toDouble()),
@@ -39,12 +39,12 @@ void openStayOf(const QVariant &row)
 ProfileStays::ProfileStays(const char *from, const char *until)
     : list(new ListView(
           {.source =
-               [this](const ListQuery &query, const ListAnswer &answer) {
-                   if (whose.isEmpty())
+               [this](const ListQuery &query, const ListCallback &answer) {
+                   if (staysCondition.isEmpty())
                        return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(
-                       {}, "ListStatisticDetail", query.condition.isEmpty() ? whose : whose + " AND " + query.condition,
-                       answer);
+                       {}, "ListStatisticDetail",
+                       query.condition.isEmpty() ? staysCondition : staysCondition + " AND " + query.condition, answer);
                },
            .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive", 55},
                        {"name", "name", 82},
@@ -56,9 +56,9 @@ ProfileStays::ProfileStays(const char *from, const char *until)
                        amountColumn("production_ttl", "profile_revenue", 70)},
            .identity = "accnt",
            .search = {{"begin_date", new DateField, from},
-                      {"end_date", new DateField, until, {.from = {.field = from, .isMutual = true}}}},
-           .opensLoaded = true,
-           .figures = {
+                      {"end_date", new DateField, until, {.rangeBegin = {.field = from, .limitsBothFields = true}}}},
+           .loadsWhenOpened = true,
+           .summaries = {
                {"profile_room_revenue",
                 [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_rm"))); }},
                {"check_in_nights", [](const QVariantList &rows) { return qRound(sum(rows, "nights")); }},
@@ -70,19 +70,19 @@ ProfileStays::ProfileStays(const char *from, const char *until)
     connect(list->grid, &Grid::picked, this, openStayOf);
 }
 
-void ProfileStays::show(const QString &now)
+void ProfileStays::setCondition(const QString &now)
 {
-    if (std::exchange(whose, now) == now)
+    if (std::exchange(staysCondition, now) == now)
         return;
-    forget();
+    resetSearch();
     if (isVisible()) // else it is read when it opens
         list->search();
 }
 
 void ProfileStays::reload() { list->reload(); }
 
-void ProfileStays::forget()
+void ProfileStays::resetSearch()
 {
-    list->bar->reset();
+    list->searchBar->reset();
     list->clear();
 }

@@ -11,12 +11,12 @@ public:
     // How a period limits them, in the columns of the server's list.
     ProfileStays(const char *from, const char *until);
     // Of whom, as a condition over the same columns; none shows nothing.
-    void show(const QString &whose);
+    void setCondition(const QString &whose);
     void reload();
     // Whoever comes back finds all of them.
-    void forget();
+    void resetSearch();
 
 private:
-    QString whose;
+    QString staysCondition;
     ListView *list;
 };

@@ -10,7 +10,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/user_service.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "screens/reports/front_query_condition_wnd.h"
 #include "screens/reports/list_pos_menu_accnt_ct.h"
@@ -35,15 +35,15 @@ constexpr int pageSize = 30;
 constexpr auto dayAndTime = "MM-DD JJ:NN";
 const QString allOutlets = QStringLiteral("all");
 
-QString cell(const QVariant &row, const char *field) { return value(row, field).toString(); }
+QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-void askLines(const ListQuery &query, const Reply<Container> &show)
+void fetchLines(const ListQuery &query, const Callback<Container> &show)
 {
     AccountFacadeService::findByCondition(FolioQuery::condition(query.fields, "a"), "compositeAccoutQuery_f",
                                           query.size * (query.page - 1), query.size, show);
 }
 
-void askBills(const ListQuery &query, const Reply<Container> &show)
+void fetchBills(const ListQuery &query, const Callback<Container> &show)
 {
     const ListSource bills("posQueryList");
     auto fields = query.fields;
@@ -52,13 +52,16 @@ void askBills(const ListQuery &query, const Reply<Container> &show)
     if (!fields.contains("isRange"))
         fields["day"] = fields.take("dateBegin");
     ListQuery asked;
-    asked.condition = FolioQuery::billCondition(fields);
+    asked.condition = FolioQuery::outletBillCondition(fields);
     bills(asked, show);
 }
 
-QVariant remarkOf(const QVariant &line) { return shownRemark(QVariantMap{{"taRemark", cell(line, "ta_remark")}}); }
+QVariant remarkOf(const QVariant &line)
+{
+    return displayRemark(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
+}
 
-ListFigure fees(const char *caption)
+ListSummary feeTotal(const char *caption)
 {
     return sumOf(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
 }
@@ -66,26 +69,26 @@ ListFigure fees(const char *caption)
 } // namespace
 
 FrontQueryClient::FrontQueryClient()
-    : tabs(new Tabs(
-          {{"scan_log_desk", [this] { return makeFront(); }}, {"front_query_outlets", [this] { return makePos(); }}}))
-    , conditions(new FrontQueryConditionWnd(this))
-    , posted(new ListPosMenuAccntCT(this))
+    : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
+                     {"front_query_outlets", [this] { return createOutletPage(); }}}))
+    , conditionPanel(new FrontQueryConditionWnd(this))
+    , postingDialog(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab > 0)
-            beginPos();
+            resetOutletPage();
     });
-    connect(posted, &ListPosMenuAccntCT::picked, this, &FrontQueryClient::openStayOf);
+    connect(postingDialog, &ListPosMenuAccntCT::lineChosen, this, &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
-QWidget *FrontQueryClient::makeFront()
+QWidget *FrontQueryClient::createFolioPage()
 {
     auto *page = new OCContainer;
     lblTotal = new QLabel;
     setLook(lblTotal, "muted");
     dg = new ListView(
-        {.source = askLines,
+        {.source = fetchLines,
          .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
                      {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
                      {"name", "name_gridColumn_vy_front_query_label", 115},
@@ -106,28 +109,28 @@ QWidget *FrontQueryClient::makeFront()
     setText(queryBtn, "search_label");
     setLook(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
-        conditions->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
+        conditionPanel->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
     });
     auto *actions =
         new ListActions(dg,
                         {{.caption = "front_query_open",
-                          .refusal = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
-                          .call = [this](const QVariant &line, const Done &) { openStayOf(line); }}},
+                          .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
+                          .call = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
                         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
-    followLanguage(page, [this] { showSums(sums); });
+    followLanguage(page, [this] { showTotals(totals); });
     return page;
 }
 
-QWidget *FrontQueryClient::makePos()
+QWidget *FrontQueryClient::createOutletPage()
 {
     outlet = new SuggestDataInput(SuggestCodeDescript);
     auto *from = new DateField, *to = new DateField;
     auto *isRange = new QCheckBox;
     setText(isRange, "front_query_range");
     posDg = new ListView(
-        {.source = askBills,
+        {.source = fetchBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                      {"pos_descript|pos_descript_en", "sale_project", 120},
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
@@ -140,21 +143,21 @@ QWidget *FrontQueryClient::makePos()
                      [] { return allOutlets; }},
                     {"pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway")), "payWay"},
                     {"front_query_from", from, "dateBegin", {}, [] { return DateUtils::bizDate.value().addDays(-1); }},
-                    {nullptr, isRange, "isRange", {.beside = true}},
-                    {nullptr, to, "dateEnd", {.locks = {"one day"}, .beside = true}},
-                    {"front_query_charge_from", new AmountLimit, "feeBegin"},
-                    {"to", new AmountLimit, "feeEnd", {.beside = true}},
+                    {nullptr, isRange, "isRange", {.sharesCaption = true}},
+                    {nullptr, to, "dateEnd", {.locks = {"one day"}, .sharesCaption = true}},
+                    {"front_query_charge_from", new AmountFilter, "feeBegin"},
+                    {"to", new AmountFilter, "feeEnd", {.sharesCaption = true}},
                     {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
-         .counted = "bills_counted",
-         .figures = {fees("front_query_paid"), fees("front_query_charged")}});
+         .countText = "bills_counted",
+         .summaries = {feeTotal("front_query_paid"), feeTotal("front_query_charged")}});
     auto *dishes = new ListView({.source = "posDishQueryList",
                                  .columns = {{"descript|descript_en", "goods", 140},
                                              {"num", "count_gridColumn_vy_now_pay_acc", 60},
                                              amountColumn("fee", "amount", 80),
                                              {"accnt", "accounts", 70}}});
     posDg->addDetails(dishes, "pd.menu_id = ?");
-    connect(dishes->grid, &Grid::picked, this, &FrontQueryClient::openFolio);
-    auto *fields = posDg->bar->fields;
+    connect(dishes->grid, &Grid::picked, this, &FrontQueryClient::openPosting);
+    auto *fields = posDg->searchBar->fields;
     fields->lock("one day", true);
     connect(isRange, &QCheckBox::toggled, this, [=](bool isOn) {
         fields->lock("one day", !isOn);
@@ -166,25 +169,25 @@ QWidget *FrontQueryClient::makePos()
 
 void FrontQueryClient::opened()
 {
-    const LookUp background(whileOpen()); // the first press counts
-    FUserAuthFacadeService::listUser({},
-                                     {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
+    const LookupScope background(openContext()); // the first press counts
+    FUserAuthFacadeService::listUser(
+        {}, {openContext(), [this](const QList<User> &users) { conditionPanel->userList = users; }});
     if (!dg->isLoaded())
-        showSums({});
+        showTotals({});
     tabs->setFocus();
 }
 
 // The next time it begins with the folios.
 void FrontQueryClient::closed() { tabs->open(0); }
 
-void FrontQueryClient::beginPos()
+void FrontQueryClient::resetOutletPage()
 {
-    posDg->bar->reset();
-    const LookUp background(whileOpen());
+    posDg->searchBar->reset();
+    const LookupScope background(openContext());
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
-        example, {whileOpen(), [this, all = example](QList<PosInterfaceMap> outlets) mutable {
+        example, {openContext(), [this, all = example](QList<PosInterfaceMap> outlets) mutable {
                       all.code = allOutlets;
                       all.descript = "全部";
                       all.descriptEn = "All";
@@ -200,49 +203,49 @@ void FrontQueryClient::query(const QVariantMap &asked)
     lines.fields = asked;
     // What stands there answers another question, also when this one gets no answer.
     dg->clear();
-    showSums({});
+    showTotals({});
     dg->search(lines);
     dg->setFocus();
     AccountDto statement;
     statement.accnt = FolioQuery::sums(asked);
-    AccountSubFacadeService::listByCode(statement, {}, {whileOpen(), latestSum([this](const QVariantList &rows) {
-                                                            showSums(rows.value(0, QVariantList{0}).toList());
+    AccountSubFacadeService::listByCode(statement, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
+                                                            showTotals(rows.value(0, QVariantList{0}).toList());
                                                         })});
 }
 
-void FrontQueryClient::showSums(const QVariantList &now)
+void FrontQueryClient::showTotals(const QVariantList &now)
 {
-    sums = now;
-    const auto amount = [this](int column) { return Money(sums.value(column).toDouble()).toString(); };
-    lblTotal->setText(sums.isEmpty() ? QString()
-                                     : LanguageUtil::getMessage(Language::text("front_query_sum"), sums.first().toInt(),
-                                                                amount(1), amount(2)));
+    totals = now;
+    const auto amount = [this](int column) { return Money(totals.value(column).toDouble()).toString(); };
+    lblTotal->setText(totals.isEmpty() ? QString()
+                                       : LanguageUtil::getMessage(Language::text("front_query_sum"),
+                                                                  totals.first().toInt(), amount(1), amount(2)));
 }
 
-void FrontQueryClient::openStayOf(const QVariant &line)
+void FrontQueryClient::openStayOfLine(const QVariant &line)
 {
     const Num stay = value(line, "masterId").toDouble();
     if (stay.orZero() <= 0)
         return;
-    openStay(stay, cell(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
+    openStay(stay, fieldText(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
 }
 
 // Where the amount of the line went.
-void FrontQueryClient::openFolio(const QVariant &dish)
+void FrontQueryClient::openPosting(const QVariant &dish)
 {
-    const auto code = LocalDBUtil::getCodeTransactionByCode(cell(dish, "code"));
-    if (cell(dish, "accnt").isEmpty() || !code)
+    const auto code = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
+    if (fieldText(dish, "accnt").isEmpty() || !code)
         return;
-    static const QHash<PayKind, QString> kinds{{PayKind::Folio, "FRONT"},
-                                               {PayKind::Account, "AR"},
-                                               {PayKind::StoredValue, "CARD"},
-                                               {PayKind::Points, "CARDPOINT"}};
-    posted->ctType = kinds.value(postedAs(*code));
-    if (posted->ctType.isEmpty())
+    static const QHash<PaymentKind, QString> kinds{{PaymentKind::Folio, "FRONT"},
+                                                   {PaymentKind::ReceivableAccount, "AR"},
+                                                   {PaymentKind::StoredValue, "CARD"},
+                                                   {PaymentKind::Points, "CARDPOINT"}};
+    postingDialog->ctType = kinds.value(paymentKindByCategory(*code));
+    if (postingDialog->ctType.isEmpty())
         return void(
             TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript)));
-    posted->accnt = cell(dish, "accnt");
-    posted->accntId = cell(dish, "link_accnt_id");
-    posted->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
-    posted->open();
+    postingDialog->accnt = fieldText(dish, "accnt");
+    postingDialog->accntId = fieldText(dish, "link_accnt_id");
+    postingDialog->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
+    postingDialog->open();
 }

@@ -20,22 +20,22 @@ public:
     void closed() override;
 
 private:
-    QWidget *makeFront();
-    QWidget *makePos();
-    void beginPos();
+    QWidget *createFolioPage();
+    QWidget *createOutletPage();
+    void resetOutletPage();
     void query(const QVariantMap &asked);
-    void showSums(const QVariantList &now);
-    void openStayOf(const QVariant &line);
-    void openFolio(const QVariant &dish);
+    void showTotals(const QVariantList &now);
+    void openStayOfLine(const QVariant &line);
+    void openPosting(const QVariant &dish);
 
     Tabs *tabs;
-    FrontQueryConditionWnd *conditions;
+    FrontQueryConditionWnd *conditionPanel;
     ListView *dg;
     QLabel *lblTotal;
-    QVariantList sums; // of the lines that were asked for: their number, charges and payments
-    Latest latestSum;
+    QVariantList totals; // of the lines that were asked for: their number, charges and payments
+    StaleReplyFilter latestTotals;
 
     SuggestDataInput *outlet;
     ListView *posDg;
-    ListPosMenuAccntCT *posted;
+    ListPosMenuAccntCT *postingDialog;
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .free = true};
+constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .acceptsAnyText = true};
 
 constexpr const char *names[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
                                  "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
@@ -38,10 +38,10 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"createUser", "user_gridColumn_vy_front_query_label", user},
                {"cashier", "cashier_gridColumn_vy_front_query_label",
                 new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
-               {"chargeBegin", "front_query_charge_from", new AmountLimit},
-               {"chargeEnd", "to", new AmountLimit},
-               {"payBegin", "front_query_pay_from", new AmountLimit},
-               {"payEnd", "to", new AmountLimit},
+               {"chargeBegin", "front_query_charge_from", new AmountFilter},
+               {"chargeEnd", "to", new AmountFilter},
+               {"payBegin", "front_query_pay_from", new AmountFilter},
+               {"payEnd", "to", new AmountFilter},
                {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
@@ -60,7 +60,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     auto *resetBtn = pushButton("reset_label", this, [=, this] {
         fields->clear();
         today();
-        focusStart();
+        setInitialFocus();
     });
     const auto buttons = okCancel(search);
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);

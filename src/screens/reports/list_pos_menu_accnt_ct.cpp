@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr int mostOfADay = 500;
+constexpr int maxLinesPerDay = 500;
 
 // Named as those of a folio.
-QVariantMap lineOf(const ArAccount &entry)
+QVariantMap toFolioLine(const ArAccount &entry)
 {
     return {{"id", entry.id.toString()},
             {"gen_date", entry.genDate},
@@ -29,7 +29,7 @@ QVariantMap lineOf(const ArAccount &entry)
 }
 
 // Of money or of points, whose card stands for the guest.
-QVariantMap lineOfCard(const QVariant &entry)
+QVariantMap toCardLine(const QVariant &entry)
 {
     const auto either = [&](const char *money, const char *points) {
         const auto found = value(entry, money);
@@ -50,7 +50,7 @@ QVariantMap lineOfCard(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , list(new ListView({.source = [this](const ListQuery &, const ListAnswer &show) { ask(show); },
+    , list(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchPostings(show); },
                          .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
                                      {"name", "name_gridColumn_vy_front_query_label", 115},
                                      {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
@@ -63,7 +63,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
         const auto line = list->selected().value(0);
         if (line.isValid())
             close(false);
-        Q_EMIT picked(line);
+        Q_EMIT lineChosen(line);
     }))
 {
     list->setMinimumSize(Theme::size(740), Theme::size(260));
@@ -81,12 +81,12 @@ void ListPosMenuAccntCT::opened()
     list->search();
 }
 
-void ListPosMenuAccntCT::ask(const ListAnswer &show)
+void ListPosMenuAccntCT::fetchPostings(const ListCallback &show)
 {
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
             FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
-            "compositeAccoutQuery_f", 0, mostOfADay, show);
+            "compositeAccoutQuery_f", 0, maxLinesPerDay, show);
     const auto ofDay = [this, show](const auto &entries, const char *date, auto lineOf) {
         QVariantList day;
         for (const auto &entry : entries)
@@ -96,10 +96,10 @@ void ListPosMenuAccntCT::ask(const ListAnswer &show)
     };
     if (ctType == u"AR")
         return ArAccountFacade::findArAccountByAccnt(
-            accnt, {whileOpen(), [=](const QList<ArAccount> &entries) { ofDay(entries, "bizDate", lineOf); }});
+            accnt, {openContext(), [=](const QList<ArAccount> &entries) { ofDay(entries, "bizDate", toFolioLine); }});
     const bool isOfPoints = ctType == u"CARDPOINT";
     FCommonFacadeService::listBySyslistMeta(
         {}, isOfPoints ? "ListCardPoint_f" : "ListCardAccount_f",
-        sqlText(isOfPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {whileOpen(), [=](const QVariantList &entries) { ofDay(entries, "biz_date", lineOfCard); }});
+        bindSqlValues(isOfPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
+        {openContext(), [=](const QVariantList &entries) { ofDay(entries, "biz_date", toCardLine); }});
 }

@@ -3,7 +3,7 @@
 #include "base/value.h"
 #include "ui/panels/dialog.h"
 
-class ListAnswer;
+class ListCallback;
 class ListView;
 
 // Where an outlet's bill went: what was posted to that account on the day.
@@ -21,10 +21,10 @@ public:
 
 Q_SIGNALS:
     // A line of a stay, or none of them.
-    void picked(const QVariant &line);
+    void lineChosen(const QVariant &line);
 
 private:
-    void ask(const ListAnswer &show);
+    void fetchPostings(const ListCallback &show);
 
     ListView *list;
     QPushButton *openMasterBaseBtn;

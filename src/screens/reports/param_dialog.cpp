@@ -1,7 +1,7 @@
 #include "screens/reports/param_dialog.h"
 
-#include "base/occasion.h"
 #include "base/text/string_utils.h"
+#include "base/user_action.h"
 #include "ui/codes/suggest_data_input.h"
 
 #include <QApplication>
@@ -18,24 +18,25 @@ static QVariant asSent(const QVariant &value)
     return value;
 }
 
-static QVariantMap valuesOf(const ParamSpec &spec, const FieldTable &fields)
+static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &fields)
 {
     QVariantMap values;
     for (const auto &param : spec.params) {
         const auto key = QString::fromLatin1(param.key);
-        if (!param.control) {
-            values[key] = param.begin();
+        if (!param.createControl) {
+            values[key] = param.initialValue();
             continue;
         }
         const auto value = asSent(fields.value(param.key));
-        if (param.nameKey) {
+        if (param.descriptionKey) {
             auto name = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
-            if (name.isEmpty() && param.ownName && !value.toString().isEmpty() && value == param.begin())
-                name = param.ownName();
-            values[QLatin1String(param.nameKey)] = asSent(name);
+            if (name.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
+                value == param.initialValue())
+                name = param.initialDescription();
+            values[QLatin1String(param.descriptionKey)] = asSent(name);
         }
-        const auto given = param.give ? param.give(value) : value;
-        if (!key.startsWith(u'_') && !(param.onlyFilled && !StringUtils::isNotEmpty(given.toString())))
+        const auto given = param.toReportValue ? param.toReportValue(value) : value;
+        if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(given.toString())))
             values[key] = given;
     }
     return values;
@@ -44,35 +45,35 @@ static QVariantMap valuesOf(const ParamSpec &spec, const FieldTable &fields)
 class ParamDialog : public FormDialog
 {
 public:
-    ParamDialog(const ParamSpec &spec, const QVariantMap &begin, const QList<FormField> &controls,
-                const Reply<QVariantMap> &answer)
+    ParamDialog(const ParamDialogSpec &spec, const QVariantMap &begin, const QList<FormField> &controls,
+                const Callback<QVariantMap> &answer)
         : FormDialog(
-              spec.title, begin, controls, [this](const QVariantMap &, const Done &done) { confirm(done); },
-              spec.pairsALine)
+              spec.title, begin, controls, [this](const QVariantMap &, const CompletionHandler &done) { submit(done); },
+              spec.fieldsPerLine)
         , spec(spec)
     {
         // Fields that appear after a choice begin with what is usual, too.
         for (const auto &param : spec.params)
-            if (param.control && param.begin && !fields->value(param.key).isValid())
-                fields->set(param.key, param.begin());
+            if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
+                fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(values); }});
         // Who asked for the report and waits for it knows what comes.
-        if (Occasion::now().isLast())
-            setRead();
-        if (spec.opened)
-            spec.opened(this);
+        if (UserAction::current().isLast())
+            markRead();
+        if (spec.onOpened)
+            spec.onOpened(this);
     }
 
 protected:
     // The usual report takes no more than Enter; who types begins in the first field.
-    void focusStart() override
+    void setInitialFocus() override
     {
-        if (auto *ok = defaultButton(); ok && fields->isRight())
+        if (auto *ok = defaultButton(); ok && fields->isValid())
             ok->setFocus(Qt::PopupFocusReason);
-        else if (spec.first)
-            fields->control(spec.first)->setFocus(Qt::PopupFocusReason);
+        else if (spec.firstField)
+            fields->control(spec.firstField)->setFocus(Qt::PopupFocusReason);
         else
-            FormDialog::focusStart();
+            FormDialog::setInitialFocus();
     }
     void keyPressEvent(QKeyEvent *event) override
     {
@@ -85,31 +86,31 @@ protected:
     }
 
 private:
-    void confirm(const Done &done)
+    void submit(const CompletionHandler &done)
     {
-        const Reply<QVariantMap> ready{this, [this, done](const QVariantMap &all) {
-                                           values = all;
-                                           done();
-                                       }};
-        if (spec.finish)
-            spec.finish(*fields, valuesOf(spec, *fields), ready);
+        const Callback<QVariantMap> ready{this, [this, done](const QVariantMap &all) {
+                                              values = all;
+                                              done();
+                                          }};
+        if (spec.completeValues)
+            spec.completeValues(*fields, reportValues(spec, *fields), ready);
         else
-            ready(valuesOf(spec, *fields));
+            ready(reportValues(spec, *fields));
     }
 
-    const ParamSpec spec;
+    const ParamDialogSpec spec;
     QVariantMap values;
 };
 
-void askParams(const ParamSpec &spec, const Reply<QVariantMap> &answer)
+void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &answer)
 {
     QVariantMap begin;
     QList<FormField> fields;
     for (const auto &param : spec.params)
-        if (param.control) {
-            if (param.begin)
-                begin[QString::fromLatin1(param.key)] = param.begin();
-            fields << FormField{param.key, param.caption, param.control(), param.rules};
+        if (param.createControl) {
+            if (param.initialValue)
+                begin[QString::fromLatin1(param.key)] = param.initialValue();
+            fields << FormField{param.key, param.caption, param.createControl(), param.rules};
         }
     new ParamDialog(spec, begin, fields, answer);
 }

@@ -4,30 +4,31 @@
 #include "ui/forms/form_dialog.h"
 
 // One of the values that a report gets.
-struct Param
+struct ParamField
 {
     QByteArray key; // its name there; one that begins with "_" only serves the others
     const char *caption = nullptr;
-    std::function<QWidget *()> control{};                  // none for what nobody is asked for
-    std::function<QVariant()> begin{};                     // what it holds at first
-    std::function<QVariant(const QVariant &value)> give{}; // as the report wants it
+    std::function<QWidget *()> createControl{};                     // none for what nobody is asked for
+    std::function<QVariant()> initialValue{};                       // what it holds at first
+    std::function<QVariant(const QVariant &value)> toReportValue{}; // as the report wants it
     FieldRules rules{};
-    const char *nameKey = nullptr;      // the description beside a code goes there
-    std::function<QString()> ownName{}; // the description of what it holds at first, before the list came
-    bool onlyFilled = false;            // an empty one isn't mentioned
+    const char *descriptionKey = nullptr;          // the description beside a code goes there
+    std::function<QString()> initialDescription{}; // the description of what it holds at first, before the list came
+    bool omitsIfEmpty = false;                     // an empty one isn't mentioned
 };
 
 // What a report is asked with, as a table: the dialogs that definitions name are no more than this.
-struct ParamSpec
+struct ParamDialogSpec
 {
-    QList<Param> params;
+    QList<ParamField> params;
     const char *title = "arg_input_win";
-    int pairsALine = 1;
-    const char *first = nullptr; // begins there, unless Enter is enough
-    std::function<void(FormDialog *dialog)> opened{};
+    int fieldsPerLine = 1;
+    const char *firstField = nullptr; // begins there, unless Enter is enough
+    std::function<void(FormDialog *dialog)> onOpened{};
     // Adds what follows from the fields or from the server. Without an answer the dialog stays open.
-    std::function<void(const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready)> finish{};
+    std::function<void(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)>
+        completeValues{};
 };
 
 // Asks for the values. Cancel and Esc answer nothing.
-void askParams(const ParamSpec &spec, const Reply<QVariantMap> &values);
+void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &values);

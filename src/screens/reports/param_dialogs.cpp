@@ -8,7 +8,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/staff/session.h"
 #include "screens/profiles/company_input.h"
-#include "screens/reports/made_params.h"
+#include "screens/reports/generated_params.h"
 #include "screens/reports/params.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -22,43 +22,44 @@ const auto workstation = [] { return QVariant(UserManager::getWorkStationId().to
 const auto userName = [] { return QVariant(UserManager::getUserName()); };
 const auto firstOf = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
-FieldRules shownFor(const char *field, const char *value, bool is = true)
+FieldRules showIf(const char *field, const char *value, bool is = true)
 {
-    return {.shows = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == is; }};
+    return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == is; }};
 }
 
 // A period, or a whole month.
-QList<Param> rangeOrMonth(const QList<Param> &more = {})
+QList<ParamField> rangeOrMonth(const QList<ParamField> &more = {})
 {
-    return QList<Param>{choice("_analysis", "analyze_type_colon", "analyse_arr", 0),
-                        with(day("BEGIN_DATE", "begin_date"), shownFor("_analysis", "R")),
-                        with(day("END_DATE", "end_date"), shownFor("_analysis", "R")),
-                        with(day("_month", "month_colon"),
-                             {.check = required("choose_month"), .shows = shownFor("_analysis", "R", false).shows})} +
+    return QList<ParamField>{
+               choiceParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+               withRules(dateParam("BEGIN_DATE", "begin_date"), showIf("_analysis", "R")),
+               withRules(dateParam("END_DATE", "end_date"), showIf("_analysis", "R")),
+               withRules(dateParam("_month", "month_colon"),
+                         {.check = required("choose_month"), .isShown = showIf("_analysis", "R", false).isShown})} +
            more;
 }
-void takeMonth(const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready)
+void applyMonth(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (fields.text("_analysis") != u"R")
-        std::tie(values["BEGIN_DATE"], values["END_DATE"]) = monthOf(fields.value("_month").toDateTime());
+        std::tie(values["BEGIN_DATE"], values["END_DATE"]) = monthRange(fields.value("_month").toDateTime());
     ready(values);
 }
 
 // Cards that were used: at most a hundred days.
-QList<Param> cardUse()
+QList<ParamField> cardUsageParams()
 {
-    return {day("BEGIN_DATE", "begin_date", -1),
-            with(day("END_DATE", "end_date", -1), rangeFrom("BEGIN_DATE", 99, "zup_selectdate_set_in")),
-            orElse(hotel("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
-            code("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
+    return {dateParam("BEGIN_DATE", "begin_date", -1),
+            withRules(dateParam("END_DATE", "end_date", -1), dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
+            withFallback(hotelParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
+            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // No type means every one of them by name.
-void takeCardTypes(const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready)
+void applyAllCardTypes(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
         return ready(values);
     FCommonFacadeService::listBySyslistMeta({}, "card_type_f", {},
-                                            {UserManager::whileLoggedIn(), [=](const QVariantList &types) mutable {
+                                            {UserManager::sessionContext(), [=](const QVariantList &types) mutable {
                                                  QStringList codes;
                                                  for (const auto &type : types)
                                                      codes << value(type, "code").toString();
@@ -75,33 +76,35 @@ struct Profile
 constexpr Profile profiles[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 
-QList<Param> ofCompany(const QList<Param> &dates, bool orGroup = false)
+QList<ParamField> companyParams(const QList<ParamField> &dates, bool orGroup = false)
 {
     QList<std::pair<QString, QString>> kinds;
     for (const auto &profile : profiles)
         kinds << std::pair(profile.kind, profile.name);
     if (orGroup)
         kinds << std::pair("G", "group");
-    QList<Param> params{oneOf("M_CMS_CODE", "type_colon", kinds)};
+    QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kinds)};
     for (const auto &profile : profiles) {
-        static const RateKind searched[] = {{.flag = 'C', .option = 0, .profile = 'C'},
-                                            {.flag = 'A', .option = 0, .profile = 'A'},
-                                            {.flag = 'S', .option = 0, .profile = 'S'}};
+        static const RateKind searched[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
+                                            {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
+                                            {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
         const auto &kind = searched[&profile - profiles];
-        params << onlyFilled(
+        params << omitIfEmpty(
             {.key = profile.key,
              .caption = "company_lable_colon",
-             .control = [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
-             .rules = shownFor("M_CMS_CODE", profile.kind)});
+             .createControl =
+                 [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
+             .rules = showIf("M_CMS_CODE", profile.kind)});
     }
     if (orGroup)
-        params << Param{.key = "GRP_ACCNT",
-                        .caption = "group",
-                        .control = [] { return new SuggestDataInput(SuggestGroupAccnt, serverList("list_grp_f")); },
-                        .rules = shownFor("M_CMS_CODE", "G")};
+        params << ParamField{
+            .key = "GRP_ACCNT",
+            .caption = "group",
+            .createControl = [] { return new SuggestDataInput(SuggestGroupAccnt, serverList("list_grp_f")); },
+            .rules = showIf("M_CMS_CODE", "G")};
     return params + dates;
 }
-void nameCompany(const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready)
+void applyCompanyName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
     for (const auto &profile : profiles)
@@ -115,11 +118,11 @@ void nameCompany(const FieldTable &, QVariantMap values, const Reply<QVariantMap
 }
 
 // The figures come from the server, and the report needs them as numbers.
-void takeFigures(const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready)
+void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
-        momentText(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
-        {UserManager::whileLoggedIn(), [=](const JieDaiDto &figures) mutable {
+        dateTimeText(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
+        {UserManager::sessionContext(), [=](const JieDaiDto &figures) mutable {
              for (const auto &field : RecordType::of<JieDaiDto>().fields) {
                  if (field.name.startsWith('D') || field.name.startsWith("OP"))
                      continue;
@@ -135,40 +138,40 @@ void takeFigures(const FieldTable &, QVariantMap values, const Reply<QVariantMap
 }
 
 // Months and years begin when the hotel's accounts say so.
-ParamSpec period(const char *types, int type)
+ParamDialogSpec periodSpec(const char *types, int type)
 {
-    return {
-        .params =
-            {with(day("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
-             oneOf("_mode", "date_mode_colon",
-                   {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-             with(day("endDate", "end_date", -1), shownFor("_mode", "interval")),
-             choice("repType", "analyze_type_colon", types, type)},
-        .finish = [](const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready) {
-            const auto mode = fields.text("_mode");
-            const auto base = values["beginDate"].toDateTime();
-            if (mode == u"interval")
-                return ready(values);
-            values["endDate"] = base;
-            if (mode == u"week")
-                values["beginDate"] = base.addDays(1 - base.date().dayOfWeek());
-            if (mode != u"month" && mode != u"year")
-                return ready(values);
-            BizMonthFacadeService::findBizMonths(
-                {}, base.date().year(), {UserManager::whileLoggedIn(), [=](const QList<BizMonth> &months) mutable {
-                                             const int wanted = mode == u"year" ? 1 : base.date().month();
-                                             for (const auto &month : months)
-                                                 if (month.bizMonth == wanted) {
-                                                     values["beginDate"] = month.beginDate;
-                                                     return ready(values);
-                                                 }
-                                             TheAlert::show(Language::text("report_no_month"));
-                                         }});
-        }};
+    return {.params =
+                {withRules(dateParam("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
+                 optionParam(
+                     "_mode", "date_mode_colon",
+                     {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
+                 withRules(dateParam("endDate", "end_date", -1), showIf("_mode", "interval")),
+                 choiceParam("repType", "analyze_type_colon", types, type)},
+            .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
+                const auto mode = fields.text("_mode");
+                const auto base = values["beginDate"].toDateTime();
+                if (mode == u"interval")
+                    return ready(values);
+                values["endDate"] = base;
+                if (mode == u"week")
+                    values["beginDate"] = base.addDays(1 - base.date().dayOfWeek());
+                if (mode != u"month" && mode != u"year")
+                    return ready(values);
+                BizMonthFacadeService::findBizMonths(
+                    {}, base.date().year(), {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
+                                                 const int wanted = mode == u"year" ? 1 : base.date().month();
+                                                 for (const auto &month : months)
+                                                     if (month.bizMonth == wanted) {
+                                                         values["beginDate"] = month.beginDate;
+                                                         return ready(values);
+                                                     }
+                                                 TheAlert::show(Language::text("report_no_month"));
+                                             }});
+            }};
 }
 
 // The same day a year before.
-void takeDates(const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready)
+void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto date = values["bizDate"].toDateTime();
     const QDateTime year(QDate(date.date().year(), 1, 1), {});
@@ -180,13 +183,17 @@ void takeDates(const FieldTable &, QVariantMap values, const Reply<QVariantMap> 
 }
 
 // One code or several, which the report looks for between commas; "*" stands for all.
-Param roomFilter(const char *key, const char *caption, const char *list)
+ParamField roomFilter(const char *key, const char *caption, const char *list)
 {
     return {.key = key,
             .caption = caption,
-            .control = [=] { return new SuggestDataInput(SuggestMultCodeDescript.orOthers(), listOf(list, OfAll)); },
-            .begin = [] { return "*"; },
-            .give = [](const QVariant &typed) -> QVariant {
+            .createControl =
+                [=] {
+                    return new SuggestDataInput(SuggestMultCodeDescript.acceptingUnlisted(),
+                                                codeListSource(list, AllHotels));
+                },
+            .initialValue = [] { return "*"; },
+            .toReportValue = [](const QVariant &typed) -> QVariant {
                 auto codes = typed.toString().split(u',');
                 for (auto &code : codes)
                     code = code.trimmed();
@@ -194,230 +201,251 @@ Param roomFilter(const char *key, const char *caption, const char *list)
             }};
 }
 
-const QList<std::pair<QString, QString>> lengths{{"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
+const QList<std::pair<QString, QString>> periodLengths{
+    {"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
 // Which rooms of a hotel can't be used, by the state that they have.
 const QList<std::pair<QString, QString>> blockedRooms{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
-constexpr const char *daysOut[] = {"begin", "end", "inbegin", "inend"};
-void takeDaysOut(const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready)
+constexpr const char *blockedPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
+void applyCurrentDates(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    for (const auto *key : daysOut)
+    for (const auto *key : blockedPeriodKeys)
         if (fields.text("_source") == u"current")
             values[key] = DateUtils::bizDate.value();
     ready(values);
 }
 
-const QHash<QString, ParamSpec> &specs()
+const QHash<QString, ParamDialogSpec> &specs()
 {
     static const char *conditions = "choose_input_condition";
-    static const QHash<QString, ParamSpec> specs{
+    static const QHash<QString, ParamDialogSpec> specs{
         // Days, months and numbers
-        {"EditAccountBalanceSimpleAllDialog", {{day("biz_date_begin", "biz_date_colon", -1)}}},
-        {"EditBeforeBizDateDialog", {{day("BIZ_DATE", "biz_date_colon", -1)}}},
+        {"EditAccountBalanceSimpleAllDialog", {{dateParam("biz_date_begin", "biz_date_colon", -1)}}},
+        {"EditBeforeBizDateDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditBeginAndEndDateSeleteDialog",
-         {{day("BEGIN_DATE", "time_begin_colon", FirstOfMonth), day("END_DATE", "time_end_colon")}}},
+         {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon")}}},
         {"EditBizDateDialog",
          {{{.key = "BIZ_DATE",
             .caption = "biz_date_colon",
-            .control = [] { return new DateField; },
-            .begin = [] { return DateUtils::localTime(); }}}}},
+            .createControl = [] { return new DateField; },
+            .initialValue = [] { return DateUtils::localTime(); }}}}},
         {"EditBwtweenReportDialog",
-         {{day("BIZ_DATE_START", "biz_date_colon", -1), with(day("BIZ_DATE_END", ""), {.beside = true})}}},
+         {{dateParam("BIZ_DATE_START", "biz_date_colon", -1),
+           withRules(dateParam("BIZ_DATE_END", ""), {.sharesCaption = true})}}},
         {"EditCuiKaunDialog",
          {{{.key = "ROOM_DAY",
             .caption = "room_charge_days",
-            .control = number("", "").control,
-            .begin = [] { return 1; },
-            .give = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
+            .createControl = numberParam("", "").createControl,
+            .initialValue = [] { return 1; },
+            .toReportValue = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
         {"EditDateCustSeleteDialog",
-         {{day("BEGIN_DATE", "time_begin_colon", FirstOfMonth), day("END_DATE", "time_end_colon"),
-           number("COUNT", "check_in_times")}}},
-        {"EditeRoomRateWnd", {{day("BIZ_DATE", "biz_date_colon", -1)}}},
-        {"EditExpArrDialog", {{day("arrdate", "choose_date_colon")}}},
-        {"EditExpBetweenDialog", {{day("begindate", "begin_date", -1), day("enddate", "end_date")}}},
-        {"EditMonthDialog", {{masked("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
+         {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
+           numberParam("COUNT", "check_in_times")}}},
+        {"EditeRoomRateWnd", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
+        {"EditExpArrDialog", {{dateParam("arrdate", "choose_date_colon")}}},
+        {"EditExpBetweenDialog", {{dateParam("begindate", "begin_date", -1), dateParam("enddate", "end_date")}}},
+        {"EditMonthDialog", {{maskedParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
         {"EditReceiptDialog",
-         {{orElse(text("BILL_NO_S", "invoice_no_star_colon"), "0"),
-           orElse(text("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
-        {"EditRepPaySumDialog", {{day("BIZ_DATE", "report_date_colon")}}},
-        {"EditRoomAccounttReportDialog", {{day("BIZ_DATE", "biz_date_colon", -1)}}},
-        {"EditRoomDayUseDialog", {{day("BEGIN_DATE", "begin_date", -1), day("END_DATE", "end_date")}}},
-        {"EditRsvNoForm", {{text("RSV_NO", "res_mark_colon")}}},
-        {"EditYearDialog", {{masked("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
+         {{withFallback(textParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
+           withFallback(textParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
+        {"EditRepPaySumDialog", {{dateParam("BIZ_DATE", "report_date_colon")}}},
+        {"EditRoomAccounttReportDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
+        {"EditRoomDayUseDialog", {{dateParam("BEGIN_DATE", "begin_date", -1), dateParam("END_DATE", "end_date")}}},
+        {"EditRsvNoForm", {{textParam("RSV_NO", "res_mark_colon")}}},
+        {"EditYearDialog", {{maskedParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
 
         // Shifts and users
         {"EditBetweenShuDialog",
-         {{day("BIZ_DATE_START", "begin_date", -1), day("BIZ_DATE_END", "end_date"),
-           user("USER_CODE", "user", "USER_NAME", OfHotel),
-           shift("CASHIER", "classes_colon", "all_classes_colon", AsZero), fixed("STATION_ID", workstation),
-           fixed("cashierUser", userName)},
+         {{dateParam("BIZ_DATE_START", "begin_date", -1), dateParam("BIZ_DATE_END", "end_date"),
+           userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
+           shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
+           constantParam("STATION_ID", workstation), constantParam("cashierUser", userName)},
           conditions}},
         {"EditeCahierSumWnd",
-         {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "cashier_colon", "USER_NAME", OfAll),
-           shift("CASHIER", "classes_colon", "all_classes", AsZero), transaction("TA_CODE", "inAccount_collect_colon")},
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "cashier_colon", "USER_NAME", AllHotels),
+           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
+           transactionParam("TA_CODE", "inAccount_collect_colon")},
           "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
-         {{day("BIZ_DATE", "biz_date_colon"), orAll(choice("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
-           fixed("selUserName", userName)}}},
+         {{dateParam("BIZ_DATE", "biz_date_colon"),
+           allAsEmpty(choiceParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
+           constantParam("selUserName", userName)}}},
         {"EditPaySumtReportDialog",
-         {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "user", "USER_NAME", OfHotel),
-           shift("CASHIER", "classes_colon", "all_classes", AsNothing)}}},
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
+           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
         {"EditPaySumtReportDialog2",
-         {{day("DATE_BEGIN", "begin_date", -1), day("DATE_END", "end_date"),
-           user("USER_CODE", "user", "USER_NAME", OfAll)}}},
+         {{dateParam("DATE_BEGIN", "begin_date", -1), dateParam("DATE_END", "end_date"),
+           userParam("USER_CODE", "user", "USER_NAME", AllHotels)}}},
         {"EditShuReportDialog",
-         {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "user", "selUserName", OfAll),
-           shift("CASHIER", "classes_colon", "all_classes", AsZero), fixed("STATION_ID", workstation),
-           fixed("cashierUser", userName)},
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "selUserName", AllHotels),
+           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue), constantParam("STATION_ID", workstation),
+           constantParam("cashierUser", userName)},
           conditions}},
         {"EditUserBizDateForm",
-         {{day("BIZ_DATE", "biz_date_colon"), user("USER_CODE", "user", nullptr, OfAll, true),
-           shift("CASHIER", "classes_colon", "all_classes", AsNothing, true), fixed("selUserName", userName)}}},
+         {{dateParam("BIZ_DATE", "biz_date_colon"), userParam("USER_CODE", "user", nullptr, AllHotels, true),
+           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, true),
+           constantParam("selUserName", userName)}}},
         {"EditUserBizDateRangeForm",
-         {{day("START_BIZ_DATE", "biz_date_colon", -1), with(day("END_BIZ_DATE", ""), {.beside = true}),
-           user("USER_CODE", "user", nullptr, OfAll, true), shift("CASHIER", "classes_colon", "all_classes", AsZero)}}},
+         {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
+           withRules(dateParam("END_BIZ_DATE", ""), {.sharesCaption = true}),
+           userParam("USER_CODE", "user", nullptr, AllHotels, true),
+           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
         // Postings
         {"EditArticleBetwwenDateDialog",
-         {{moment("BIZ_DATE_START", "begin_date", -1), moment("BIZ_DATE_END", "end_date", 0, true),
-           user("USER_CODE", "user", nullptr, OfHotel),
-           shift("CASHIER", "classes_colon", "all_classes_colon", AsNothing),
-           transaction("TA_CODE", "charge_code_colon")}}},
+         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
+           userParam("USER_CODE", "user", nullptr, CurrentHotel),
+           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
+           transactionParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
-         {{moment("BIZ_DATE_START", "begin_date", -1), moment("BIZ_DATE_END", "end_date", 0, true),
-           user("USER_CODE", "user", nullptr, OfHotel),
-           shift("CASHIER", "classes_colon", "all_classes_colon", AsNothing)}}},
+         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
+           userParam("USER_CODE", "user", nullptr, CurrentHotel),
+           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
          {{{.key = "BIZ_DATE_START",
             .caption = "begin_date",
-            .control = moment("", "", 0).control,
-            .begin = [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
-            .give = momentText},
+            .createControl = dateTimeParam("", "", 0).createControl,
+            .initialValue = [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
+            .toReportValue = dateTimeText},
            {.key = "BIZ_DATE_END",
             .caption = "end_date",
-            .control = moment("", "", 0).control,
-            .begin = DateUtils::serverTime,
-            .give = momentText,
-            .rules = limitedFrom("BIZ_DATE_START")},
-           user("USER_CODE", "user", "USER_NAME", OfHotel, true),
-           shift("CASHIER", "classes_colon", "all_classes_colon", AsNothing)}}},
+            .createControl = dateTimeParam("", "", 0).createControl,
+            .initialValue = DateUtils::serverTime,
+            .toReportValue = dateTimeText,
+            .rules = limitedRangeRules("BIZ_DATE_START")},
+           userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true),
+           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
-         {{day("BIZ_DATE", "date_colon", -1), user("USER_CODE", "user", "USER_NAME", OfAll),
-           shift("CASHIER", "classes_colon", "all_classes", AsNothing), transaction("TA_CODE", "charge_code_colon")},
+         {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", AllHotels),
+           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+           transactionParam("TA_CODE", "charge_code_colon")},
           conditions}},
         {"EditFrontDeatailDialog1",
-         {{day("DATE_START", "begin_date", -7), day("DATE_END", "end_date", -1),
-           transaction("TA_CODE", "charge_code_colon", false)},
+         {{dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", -1),
+           transactionParam("TA_CODE", "charge_code_colon", false)},
           conditions}},
         {"EditFrontDeatailQuJianDialog",
-         {{day("BIZ_DATE", "begin_date", -1), day("BIZ_END_DATE", "end_date", -1),
-           user("USER_CODE", "user", nullptr, OfAll), shift("CASHIER", "classes_colon", "all_classes", AsNothing),
-           transaction("TA_CODE", "charge_code_colon")},
+         {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
+           userParam("USER_CODE", "user", nullptr, AllHotels),
+           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+           transactionParam("TA_CODE", "charge_code_colon")},
           conditions}},
 
         // Hotels
         {"EditAreaRepjourDialog",
-         {{hotel("hotelId", "hotel_colon", "activeHotelIdList"), day("BEGIN_DATE", "begin_date"),
-           day("END_DATE", "end_date")}}},
+         {{hotelParam("hotelId", "hotel_colon", "activeHotelIdList"), dateParam("BEGIN_DATE", "begin_date"),
+           dateParam("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
-         {{day("BEGIN_DATE", "begin_date", NoDay), with(day("END_DATE", "end_date", NoDay), rangeFrom("BEGIN_DATE")),
-           hotel("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
-           code("USER_CODE", "user", "selUser")}}},
+         {{dateParam("BEGIN_DATE", "begin_date", NoDay),
+           withRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+           hotelParam("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           codeParam("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
-         {{with(hotel("HOTEL_ID", "hotel_colon", "hotelGroupHelp"), {.check = required("report_choose_hotel")}),
-           day("BEGIN_DATE", "time_begin_colon"),
-           with(day("END_DATE", "time_end_colon"), {.from = {"BEGIN_DATE", nullptr}})}}},
+         {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+                     {.check = required("report_choose_hotel")}),
+           dateParam("BEGIN_DATE", "time_begin_colon"),
+           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeBegin = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
-         {{with(hotel("HOTEL_ID", "hotel_colon", "hotelGroupHelp"), {.check = required("report_choose_hotel")}),
+         {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+                     {.check = required("report_choose_hotel")}),
            {.key = "BEGIN_DATE",
             .caption = "time_begin_colon",
-            .control =
+            .createControl =
                 [] {
                     auto *field = new DateField;
                     field->selectableRange.rangeStart = DateUtils::bizDate.value().date();
                     return field;
                 },
-            .begin = day("", "").begin},
-           with(day("END_DATE", "time_end_colon"), {.from = {"BEGIN_DATE", nullptr}})}}},
+            .initialValue = dateParam("", "").initialValue},
+           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeBegin = {"BEGIN_DATE", nullptr}})}}},
 
         // Member cards
         {"EditCardNoRangeAndIssHotel",
-         {{day("BEGIN_DATE", "begin_date", NoDay), with(day("END_DATE", "end_date", NoDay), rangeFrom("BEGIN_DATE")),
-           hotel("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
-           code("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
+         {{dateParam("BEGIN_DATE", "begin_date", NoDay),
+           withRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+           hotelParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
           "input_condition"}},
-        {"EditCardParams_csm_det", {.params = cardUse(), .finish = takeCardTypes}},
-        {"EditCardParams_csm_sum", {.params = cardUse(), .finish = takeCardTypes}},
-        {"EditCardParams_csm_det_blk", {cardUse()}},
-        {"EditCardParams_csm_sum_blk", {cardUse()}},
+        {"EditCardParams_csm_det", {.params = cardUsageParams(), .completeValues = applyAllCardTypes}},
+        {"EditCardParams_csm_sum", {.params = cardUsageParams(), .completeValues = applyAllCardTypes}},
+        {"EditCardParams_csm_det_blk", {cardUsageParams()}},
+        {"EditCardParams_csm_sum_blk", {cardUsageParams()}},
         {"EditCardPointExchangeDialog",
          {.params = rangeOrMonth({{.key = "CHANNEL",
                                    .caption = "exchange_channel_colon",
-                                   .control = [] { return new CodeBaseInput("exchangeChannel"); }}}),
+                                   .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
           .title = "vip_integral_exchange",
-          .finish = takeMonth}},
+          .completeValues = applyMonth}},
 
         // Companies, sales people and receivables
         {"EditArAccountDialog",
-         {{with(day("BIZ_DATE_START", "begin_date", -1), {.check = required("card_select_dateBegin")}),
-           with(day("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
+         {{withRules(dateParam("BIZ_DATE_START", "begin_date", -1), {.check = required("card_select_dateBegin")}),
+           withRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
            {.key = "AR_ACCNT",
             .caption = "accnt_gridColumn",
-            .control = [] { return new SuggestDataInput(SuggestCodeDescript, serverList("list_ar_f")); },
-            .rules = {.check = required("zup_pleaselect_aruse"), .unknown = "zup_pleaselect_aruse"}}}}},
+            .createControl = [] { return new SuggestDataInput(SuggestCodeDescript, serverList("list_ar_f")); },
+            .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
-         {{onlyFilled(profile("ACCNT", "accnt_gridColumn")), wholeDay(day("DATE_BEGIN", "time_begin_colon", -1)),
-           wholeDay(day("DATE_END", "time_end_colon")), onlyFilled(orAll(choice("STA", "record_sta_colon", "sta_ary"))),
-           onlyFilled(choice("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
-           onlyFilled(text("PAY_USER", "pay_user_colon")), onlyFilled(text("PAY_NO", "pay_no_colon"))}}},
+         {{omitIfEmpty(profileParam("ACCNT", "accnt_gridColumn")),
+           dateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
+           dateWithoutTime(dateParam("DATE_END", "time_end_colon")),
+           omitIfEmpty(allAsEmpty(choiceParam("STA", "record_sta_colon", "sta_ary"))),
+           omitIfEmpty(choiceParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
+           omitIfEmpty(textParam("PAY_USER", "pay_user_colon")), omitIfEmpty(textParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
-         {{onlyFilled(profile("BELONG_ID", "rake_back_company_colon")),
-           wholeDay(day("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           with(wholeDay(day("PAY_DATE_END", "")), {.beside = true}), onlyFilled(text("PAY_USER", "pay_people_colon")),
-           onlyFilled(text("PAY_NO", "ta_code_colon"))}}},
+         {{omitIfEmpty(profileParam("BELONG_ID", "rake_back_company_colon")),
+           dateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
+           withRules(dateWithoutTime(dateParam("PAY_DATE_END", "")), {.sharesCaption = true}),
+           omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
-         {.params =
-              ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth), day("M_END_DATE", "time_end_colon")}),
-          .finish = nameCompany}},
+         {.params = companyParams(
+              {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
+          .completeValues = applyCompanyName}},
         {"EditCompanyInputAreaDialog",
-         {.params = ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth),
-                               day("M_END_DATE", "time_end_colon"), day("C_START_DATE", "qod_createdate", NoDay),
-                               with(day("C_END_DATE", "", NoDay), {.beside = true})}),
-          .finish = nameCompany}},
+         {.params = companyParams({dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth),
+                                   dateParam("M_END_DATE", "time_end_colon"),
+                                   dateParam("C_START_DATE", "qod_createdate", NoDay),
+                                   withRules(dateParam("C_END_DATE", "", NoDay), {.sharesCaption = true})}),
+          .completeValues = applyCompanyName}},
         {"EditCompanyInputDialogGroup",
-         {.params = ofCompany({day("M_START_DATE", "time_begin_colon"), day("M_END_DATE", "time_end_colon", 7)}, true),
-          .finish = nameCompany}},
-        {"EditPaySumReportDialog1", {.params = rangeOrMonth(), .title = "set_report_condition", .finish = takeMonth}},
+         {.params = companyParams(
+              {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
+          .completeValues = applyCompanyName}},
+        {"EditPaySumReportDialog1",
+         {.params = rangeOrMonth(), .title = "set_report_condition", .completeValues = applyMonth}},
         {"EditPaySumReportDialog2",
-         {.params = rangeOrMonth({code("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, OfAll)}),
+         {.params = rangeOrMonth({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
           .title = conditions,
-          .finish = takeMonth}},
+          .completeValues = applyMonth}},
         {"EditSalesmanInputDialog",
-         {{code("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, OfAll),
-           day("DATE_BEGIN", "time_begin_colon", FirstOfMonth), day("DATE_END", "time_end_colon")}}},
+         {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, AllHotels),
+           dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
 
         // Figures of a day
         {"EditJieDaiReportDialog",
-         {.params = {day("BIZ_DATE", "biz_date_colon", -1), oneOf("DMY", "report_sign", lengths.mid(0, 2))},
-          .finish = takeFigures}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
+                     optionParam("DMY", "report_sign", periodLengths.mid(0, 2))},
+          .completeValues = fetchFigures}},
         {"EditTrailBanlancetReportDialog",
-         {.params = {day("BIZ_DATE", "biz_date_colon", -1), oneOf("DMY", "report_sign_colon", lengths)},
-          .finish =
-              [](const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready) {
-                  for (const auto &[letter, name] : lengths)
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
+                     optionParam("DMY", "report_sign_colon", periodLengths)},
+          .completeValues =
+              [](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
+                  for (const auto &[letter, name] : periodLengths)
                       if (values["DMY"] == letter)
                           values["STYLE_NAME"] = Language::text(name);
                   ready(values);
               }}},
-        {"EditRoomBizDialog", period("rmty_build_floor", 0)},
-        {"EditRoomBizFloorDialog", period("rmty_build_floor", 1)},
-        {"EditRoomBizBuildingDialog", period("rmty_build_floor", 2)},
-        {"EditRepRevenueType2Dialog", period("rep_types_ary", 0)},
+        {"EditRoomBizDialog", periodSpec("rmty_build_floor", 0)},
+        {"EditRoomBizFloorDialog", periodSpec("rmty_build_floor", 1)},
+        {"EditRoomBizBuildingDialog", periodSpec("rmty_build_floor", 2)},
+        {"EditRepRevenueType2Dialog", periodSpec("rep_types_ary", 0)},
         {"EditRepRevenueTypeDialog",
-         {.params = {with(day("bizDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
-                     choice("repType", "analyze_type_colon", "rep_types_ary", 0)},
-          .finish = takeDates}},
+         {.params = {withRules(dateParam("bizDate", "biz_date_colon", -1),
+                               {.check = required("card_select_dateBegin")}),
+                     choiceParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
+          .completeValues = applyComparisonDates}},
 
         // Rooms
         {"EditCurrentRoomStaDialog",
@@ -426,34 +454,35 @@ const QHash<QString, ParamSpec> &specs()
            roomFilter("VARO_FLOOR", "floor_colon", "room_floor"),
            roomFilter("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params = {oneOf("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-                     oneOf("type", "report_sign_colon", blockedRooms),
-                     with(day(daysOut[0], "begin_date"), shownFor("_source", "history")),
-                     with(day(daysOut[1], "end_date"), shownFor("_source", "history")),
-                     with(day(daysOut[2], "include_begin_date_colon"), shownFor("_source", "history")),
-                     with(day(daysOut[3], "include_end_date_colon"), shownFor("_source", "history")),
-                     orElse(code("reason", "for_reason_colon", "room_maint_reason", nullptr, OfAll), {})},
-          .finish = takeDaysOut}},
-        {"EditRoomStatusDialog", {{code("floor", "floor_colon", "floor")}}},
+         {.params =
+              {optionParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
+               optionParam("type", "report_sign_colon", blockedRooms),
+               withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIf("_source", "history")),
+               withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIf("_source", "history")),
+               withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"), showIf("_source", "history")),
+               withRules(dateParam(blockedPeriodKeys[3], "include_end_date_colon"), showIf("_source", "history")),
+               withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels), {})},
+          .completeValues = applyCurrentDates}},
+        {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {{{.key = "ARR",
             .caption = "arr_date",
-            .control = day("", "").control,
-            .begin = day("", "", -1).begin,
-            .give = momentText},
+            .createControl = dateParam("", "").createControl,
+            .initialValue = dateParam("", "", -1).initialValue,
+            .toReportValue = dateTimeText},
            {.key = "DEP",
             .caption = "dep_date",
-            .control = day("", "").control,
-            .begin = day("", "").begin,
-            .give = momentText},
-           choice("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
+            .createControl = dateParam("", "").createControl,
+            .initialValue = dateParam("", "").initialValue,
+            .toReportValue = dateTimeText},
+           choiceParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
           conditions}},
     };
     return specs;
 }
 
 // Those that depend on the definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamSpec (*)(const ReportParams &data)> made[] = {
+constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecs[] = {
     {"EditParamDialog", promptSpec},
     {"EditRemoteDialog", remoteSpec},
     {"EditAccountCashier", closedShiftSpec},
@@ -461,10 +490,10 @@ constexpr std::pair<const char *, ParamSpec (*)(const ReportParams &data)> made[
 
 } // namespace
 
-std::optional<ParamSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
+std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
 {
     const auto simple = name.mid(name.lastIndexOf(u'.') + 1);
-    for (const auto &[known, make] : made)
+    for (const auto &[known, make] : generatedSpecs)
         if (simple == QLatin1String(known))
             return make(data);
     const auto found = specs().find(simple);
@@ -474,7 +503,7 @@ std::optional<ParamSpec> ReportDialogRegistry::lookup(const QString &name, const
 QStringList ReportDialogRegistry::names()
 {
     auto names = specs().keys();
-    for (const auto &known : made)
+    for (const auto &known : generatedSpecs)
         names << QString::fromLatin1(known.first);
     return names;
 }

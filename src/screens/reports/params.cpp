@@ -18,34 +18,34 @@
 
 namespace Params {
 
-static QDateTime dayFrom(int from)
+static QDateTime relativeDate(int from)
 {
     const auto today = DateUtils::bizDate.value();
     return from == FirstOfMonth ? DateUtils::getFisrtDayOfMonth(today) : DateUtils::addDays(today, from);
 }
 
-Param day(const char *key, const char *caption, int from)
+ParamField dateParam(const char *key, const char *caption, int from)
 {
-    Param param{.key = key, .caption = caption, .control = [] { return new DateField; }};
+    ParamField param{.key = key, .caption = caption, .createControl = [] { return new DateField; }};
     if (from != NoDay)
-        param.begin = [from] { return dayFrom(from); };
+        param.initialValue = [from] { return relativeDate(from); };
     return param;
 }
 
-Param moment(const char *key, const char *caption, int from, bool isEnd)
+ParamField dateTimeParam(const char *key, const char *caption, int from, bool isEnd)
 {
-    Param param{.key = key, .caption = caption, .control = pastTimeField};
+    ParamField param{.key = key, .caption = caption, .createControl = makePastDateTimeField};
     if (from != NoDay)
-        param.begin = [=] { return momentAt(dayFrom(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
+        param.initialValue = [=] { return dateTimeAt(relativeDate(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
     return param;
 }
 
-Param masked(const char *key, const char *caption, const char *mask)
+ParamField maskedParam(const char *key, const char *caption, const char *mask)
 {
     return {.key = key,
             .caption = caption,
-            .control = [=] { return new DateTimeInput(mask); },
-            .begin = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
+            .createControl = [=] { return new DateTimeInput(mask); },
+            .initialValue = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
             .rules = {.check = [=](const QVariant &typed) {
                 const auto month = typed.toString().section(u'-', 1);
                 const bool isRight =
@@ -54,196 +54,208 @@ Param masked(const char *key, const char *caption, const char *mask)
             }}};
 }
 
-Param text(const char *key, const char *caption)
+ParamField textParam(const char *key, const char *caption)
 {
-    return {.key = key, .caption = caption, .control = [] { return new QLineEdit; }};
+    return {.key = key, .caption = caption, .createControl = [] { return new QLineEdit; }};
 }
 
-Param number(const char *key, const char *caption, int begin)
+ParamField numberParam(const char *key, const char *caption, int begin)
 {
     return {.key = key,
             .caption = caption,
-            .control = [] { return new CusNumericStepper; },
-            .begin = [begin] { return begin; }};
+            .createControl = [] { return new CusNumericStepper; },
+            .initialValue = [begin] { return begin; }};
 }
 
-Param fixed(const char *key, std::function<QVariant()> value) { return {.key = key, .begin = std::move(value)}; }
-
-SuggestSource listOf(const QString &list, ListOf of, const QString &condition)
+ParamField constantParam(const char *key, std::function<QVariant()> value)
 {
-    if (of == OfHotel)
+    return {.key = key, .initialValue = std::move(value)};
+}
+
+SuggestSource codeListSource(const QString &list, ListScope of, const QString &condition)
+{
+    if (of == CurrentHotel)
         return serverList(list, condition);
-    return [list](const SuggestAnswer &answer) {
+    return [list](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(HotelIds(Num(), Num()), list, {}, answer);
     };
 }
 
-Param code(const char *key, const char *caption, const char *list, const char *nameKey, ListOf of,
-           const char *condition)
+ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey, ListScope of,
+                     const char *condition)
 {
-    return {
-        .key = key,
-        .caption = caption,
-        .control = [=] { return new SuggestDataInput(SuggestCodeDescript.orOthers(), listOf(list, of, condition)); },
-        .nameKey = nameKey};
+    return {.key = key,
+            .caption = caption,
+            .createControl =
+                [=] {
+                    return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(),
+                                                codeListSource(list, of, condition));
+                },
+            .descriptionKey = nameKey};
 }
 
-Param profile(const char *key, const char *caption)
+ParamField profileParam(const char *key, const char *caption)
 {
     static constexpr CodeList profiles{.key = "id",
                                        .descript = "name|descriptEn",
                                        .match = {"name", "descriptEn"},
                                        .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
                                        .hidesCode = true,
-                                       .others = true};
-    return {.key = key, .caption = caption, .control = [] {
-                return new SuggestDataInput(profiles, listOf("list_company_f", OfAll));
+                                       .acceptsUnlisted = true};
+    return {.key = key, .caption = caption, .createControl = [] {
+                return new SuggestDataInput(profiles, codeListSource("list_company_f", AllHotels));
             }};
 }
 
-static QVariantList rowsOf(const char *listText)
+static QVariantList choiceRows(const char *listText)
 {
     QVariantList rows;
     for (const auto &row : Language::list(listText)) {
         const auto label = value(row, "label");
-        rows << QVariantMap{{"code", plainText(value(row, "code"))},
+        rows << QVariantMap{{"code", valueToText(value(row, "code"))},
                             {"label", label.isValid() ? label : value(row, "descript")}};
     }
     return rows;
 }
 
-Param choice(const char *key, const char *caption, const char *listText, int begin, const char *nameKey)
+ParamField choiceParam(const char *key, const char *caption, const char *listText, int begin, const char *nameKey)
+{
+    return {
+        .key = key,
+        .caption = caption,
+        .createControl = [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return choiceRows(listText); }); },
+        .initialValue = [=] { return value(choiceRows(listText).value(begin), "code"); },
+        .descriptionKey = nameKey};
+}
+
+ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
 {
     return {.key = key,
             .caption = caption,
-            .control = [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return rowsOf(listText); }); },
-            .begin = [=] { return value(rowsOf(listText).value(begin), "code"); },
-            .nameKey = nameKey};
+            .createControl = [=] { return new ChoiceBox(choices); },
+            .initialValue = [=] { return choices.first().first; }};
 }
 
-Param oneOf(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
+ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope of, bool isSelf)
 {
-    return {.key = key,
-            .caption = caption,
-            .control = [=] { return new ChoiceBox(choices); },
-            .begin = [=] { return choices.first().first; }};
-}
-
-Param user(const char *key, const char *caption, const char *nameKey, ListOf of, bool isSelf)
-{
-    Param param{.key = key,
-                .caption = caption,
-                .control = [=] { return new SuggestDataInput(SuggestUserList.orOthers(), listOf("list_user_f", of)); },
-                .nameKey = nameKey};
+    ParamField param{.key = key,
+                     .caption = caption,
+                     .createControl =
+                         [=] {
+                             return new SuggestDataInput(SuggestUserList.acceptingUnlisted(),
+                                                         codeListSource("list_user_f", of));
+                         },
+                     .descriptionKey = nameKey};
     if (isSelf) {
-        param.begin = [] { return UserManager::getUserCode(); };
-        param.ownName = UserManager::getUserName;
+        param.initialValue = [] { return UserManager::getUserCode(); };
+        param.initialDescription = UserManager::getUserName;
     }
     return param;
 }
 
-Param shift(const char *key, const char *caption, const char *allText, AllShifts all, bool isOwn)
+ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue all, bool isOwn)
 {
-    Param param{.key = key, .caption = caption, .control = [=] {
-                    return new SuggestDataInput(SuggestCodeLabel, [=] {
-                        return QVariantList{QVariantMap{{"code", "0"}, {"label", Language::text(allText)}}} +
-                               StaticVar::cashiers();
-                    });
-                }};
+    ParamField param{.key = key, .caption = caption, .createControl = [=] {
+                         return new SuggestDataInput(SuggestCodeLabel, [=] {
+                             return QVariantList{QVariantMap{{"code", "0"}, {"label", Language::text(allText)}}} +
+                                    StaticVar::cashiers();
+                         });
+                     }};
     if (isOwn)
-        param.begin = [] {
+        param.initialValue = [] {
             const int own = UserManager::getCashier();
             return own > 0 ? QString::number(own) : QString();
         };
-    if (all == AsNothing)
-        param.give = [](const QVariant &shift) { return shift == QVariant("0") ? QStringLiteral("") : shift; };
+    if (all == EmptyValue)
+        param.toReportValue = [](const QVariant &shift) { return shift == QVariant("0") ? QStringLiteral("") : shift; };
     return param;
 }
 
-Param transaction(const char *key, const char *caption, bool shownOnly)
+ParamField transactionParam(const char *key, const char *caption, bool shownOnly)
 {
-    return {.key = key, .caption = caption, .control = [=] {
-                return new SuggestDataInput(SuggestCodeDescript.orOthers(), [=] {
+    return {.key = key, .caption = caption, .createControl = [=] {
+                return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), [=] {
                     return LocalDBUtil::getCodeTransactionCharge(shownOnly) +
                            LocalDBUtil::getCodeTransactionPay(shownOnly);
                 });
             }};
 }
 
-Param hotel(const char *key, const char *caption, const char *list, const char *nameKey)
+ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey)
 {
     const bool isByCode = qstrcmp(list, "activeHotelList") == 0;
     const auto isOneHotel = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
     return {
         .key = key,
         .caption = caption,
-        .control =
+        .createControl =
             [=] {
-                auto *field = new SuggestDataInput(SuggestCodeDescript.orOthers(), [=](const SuggestAnswer &answer) {
-                    HotelIds ids;
-                    if (qstrcmp(list, "hotelGroupHelp") == 0)
-                        ids.hotel = 0;
-                    FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
-                });
+                auto *field =
+                    new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), [=](const SuggestCallback &answer) {
+                        HotelIds ids;
+                        if (qstrcmp(list, "hotelGroupHelp") == 0)
+                            ids.hotel = 0;
+                        FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
+                    });
                 setLocked(field, "login", isOneHotel());
                 return field;
             },
-        .begin =
+        .initialValue =
             [=] {
                 return !isOneHotel() ? QString()
                        : isByCode    ? UserManager::getHotelCode()
                                      : UserManager::getHotelId().toString();
             },
-        .nameKey = nameKey,
-        .ownName =
+        .descriptionKey = nameKey,
+        .initialDescription =
             [] {
                 return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();
             }};
 }
 
-Param with(Param param, const FieldRules &rules)
+ParamField withRules(ParamField param, const FieldRules &rules)
 {
     param.rules = rules;
     return param;
 }
 
-Param onlyFilled(Param param)
+ParamField omitIfEmpty(ParamField param)
 {
-    param.onlyFilled = true;
+    param.omitsIfEmpty = true;
     return param;
 }
 
-Param wholeDay(Param param)
+ParamField dateWithoutTime(ParamField param)
 {
-    param.give = [](const QVariant &date) -> QVariant { return DateUtils::cutDateTime(date.toDateTime()); };
-    return onlyFilled(param);
+    param.toReportValue = [](const QVariant &date) -> QVariant { return DateUtils::cutDateTime(date.toDateTime()); };
+    return omitIfEmpty(param);
 }
 
-Param orAll(Param param)
+ParamField allAsEmpty(ParamField param)
 {
-    param.give = [](const QVariant &code) {
+    param.toReportValue = [](const QVariant &code) {
         return code.toString().compare(u"ALL", Qt::CaseInsensitive) == 0 ? QStringLiteral("") : code;
     };
     return param;
 }
 
-Param orElse(Param param, const QVariant &other)
+ParamField withFallback(ParamField param, const QVariant &other)
 {
-    param.give = [other](const QVariant &value) { return value.toString().isEmpty() ? other : value; };
+    param.toReportValue = [other](const QVariant &value) { return value.toString().isEmpty() ? other : value; };
     return param;
 }
 
-FieldRules rangeFrom(const char *begin, int days, const char *tooLong)
+FieldRules dateRangeRules(const char *begin, int days, const char *tooLong)
 {
     return {.check =
                 [=](const QVariant &end, const FieldTable &form) {
                     const int length = DateUtils::dayDifference(form.value(begin).toDateTime(), end.toDateTime());
                     return QString(days > 0 && length > days ? tooLong : "");
                 },
-            .from = {begin}};
+            .rangeBegin = {begin}};
 }
 
-FieldRules limitedFrom(const char *begin)
+FieldRules limitedRangeRules(const char *begin)
 {
     return {.check = [=](const QVariant &end, const FieldTable &form) {
         const auto from = form.value(begin).toDateTime(), to = end.toDateTime();
@@ -256,9 +268,9 @@ FieldRules limitedFrom(const char *begin)
     }};
 }
 
-QVariant momentText(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
+QVariant dateTimeText(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
 
-std::pair<QDateTime, QDateTime> monthOf(const QDateTime &day)
+std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day)
 {
     const auto first = DateUtils::getFisrtDayOfMonth(day);
     return {first, first.addMonths(1).addDays(-1)};

@@ -8,50 +8,52 @@ namespace Params {
 
 // A day counted from the business date, or the first of its month.
 enum { FirstOfMonth = 1000, NoDay };
-Param day(const char *key, const char *caption, int from = 0);
+ParamField dateParam(const char *key, const char *caption, int from = 0);
 // With its time; from midnight on, or to the end of the day.
-Param moment(const char *key, const char *caption, int from, bool isEnd = false);
-Param masked(const char *key, const char *caption, const char *mask);
-Param text(const char *key, const char *caption);
-Param number(const char *key, const char *caption, int begin = 1);
-Param fixed(const char *key, std::function<QVariant()> value);
+ParamField dateTimeParam(const char *key, const char *caption, int from, bool isEnd = false);
+ParamField maskedParam(const char *key, const char *caption, const char *mask);
+ParamField textParam(const char *key, const char *caption);
+ParamField numberParam(const char *key, const char *caption, int begin = 1);
+ParamField constantParam(const char *key, std::function<QVariant()> value);
 
 // Codes of a list that the server keeps. Some lists are asked without naming the hotel.
-enum ListOf { OfHotel, OfAll };
-SuggestSource listOf(const QString &list, ListOf of, const QString &condition = {});
-Param code(const char *key, const char *caption, const char *list, const char *nameKey = nullptr, ListOf of = OfHotel,
-           const char *condition = "");
+enum ListScope { CurrentHotel, AllHotels };
+SuggestSource codeListSource(const QString &list, ListScope of, const QString &condition = {});
+ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
+                     ListScope of = CurrentHotel, const char *condition = "");
 // A company, travel agent or booking centre by its number.
-Param profile(const char *key, const char *caption);
+ParamField profileParam(const char *key, const char *caption);
 // Rows of `code` with `label` or `descript` that a text holds; one of them is chosen at first.
-Param choice(const char *key, const char *caption, const char *listText, int begin = -1, const char *nameKey = nullptr);
+ParamField choiceParam(const char *key, const char *caption, const char *listText, int begin = -1,
+                       const char *nameKey = nullptr);
 // One of a few that always is chosen.
-Param oneOf(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
+ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
-Param user(const char *key, const char *caption, const char *nameKey, ListOf of, bool isSelf = false);
+ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope of, bool isSelf = false);
 // All shifts are "0", or an empty text where the report wants that.
-enum AllShifts { AsZero, AsNothing };
-Param shift(const char *key, const char *caption, const char *allText, AllShifts all, bool isOwn = false);
-Param transaction(const char *key, const char *caption, bool shownOnly = true);
+enum AllShiftsValue { ZeroValue, EmptyValue };
+ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue all,
+                      bool isOwn = false);
+ParamField transactionParam(const char *key, const char *caption, bool shownOnly = true);
 // A login of one hotel reports on that only. Hotels go by code or by id, as their list has them.
-Param hotel(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
+ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
 
-Param with(Param param, const FieldRules &rules);
-Param onlyFilled(Param param);
+ParamField withRules(ParamField param, const FieldRules &rules);
+ParamField omitIfEmpty(ParamField param);
 // The same for a day, which travels without a time.
-Param wholeDay(Param param);
+ParamField dateWithoutTime(ParamField param);
 // "ALL" travels as an empty text.
-Param orAll(Param param);
+ParamField allAsEmpty(ParamField param);
 // An empty one travels as this.
-Param orElse(Param param, const QVariant &value);
+ParamField withFallback(ParamField param, const QVariant &value);
 // A range that may not end before it begins, nor later than so many days after.
-FieldRules rangeFrom(const char *begin, int days = 0, const char *tooLong = "");
+FieldRules dateRangeRules(const char *begin, int days = 0, const char *tooLong = "");
 // The same with the longest range that the hotel allows.
-FieldRules limitedFrom(const char *begin);
+FieldRules limitedRangeRules(const char *begin);
 
 // "2024-03-05 08:30:00"
-QVariant momentText(const QVariant &moment);
+QVariant dateTimeText(const QVariant &moment);
 // From the first to the last day.
-std::pair<QDateTime, QDateTime> monthOf(const QDateTime &day);
+std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day);
 
 } // namespace Params

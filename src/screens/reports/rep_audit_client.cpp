@@ -17,7 +17,7 @@ constexpr auto passed = "T", failed = "N";
 
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
-const char *stateOfAudit(const QVariant &row)
+const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
     return state == QLatin1String(passed)   ? "audit_pass"
@@ -26,22 +26,22 @@ const char *stateOfAudit(const QVariant &row)
 }
 
 // Each id with a comma behind it; what has passed stays as it is.
-QString toAudit(const QVariantList &rows)
+QString unauditedIds(const QVariantList &rows)
 {
     QString ids;
     for (const auto &row : rows)
         if (value(row, "repAudit") != QVariant(passed))
-            ids += plainText(value(row, "id")) + u',';
+            ids += valueToText(value(row, "id")) + u',';
     return ids;
 }
 
-void audit(const QVariantList &rows, const Done &done)
+void audit(const QVariantList &rows, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
         "rmk", QVariantMap{{"verdict", passed}, {"remark", ""}},
         {{"verdict", "shenhe_lable", new ChoiceBox({{passed, "audit_pass"}, {failed, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = toAudit(rows)](const QVariantMap &typed, const Done &audited) {
+        [ids = unauditedIds(rows)](const QVariantMap &typed, const CompletionHandler &audited) {
             RepAuditFacadeService::updateRepAuditByIds({}, ids, typed["verdict"].toString(), typed["remark"].toString(),
                                                        audited);
         });
@@ -53,7 +53,7 @@ void audit(const QVariantList &rows, const Done &done)
 RepAuditClient::RepAuditClient()
     : ListScreen(
           {.source =
-               [](const ListQuery &query, const ListAnswer &answer) {
+               [](const ListQuery &query, const ListCallback &answer) {
                    auto like = query.record<RepAudit>();
                    like.hotelGroupId = UserManager::getHotelGroupId();
                    like.hotelId = UserManager::getHotelId();
@@ -63,7 +63,7 @@ RepAuditClient::RepAuditClient()
                        {.field = "repAudit",
                         .title = "status",
                         .width = 90,
-                        .text = [](const QVariant &row) -> QVariant { return Language::text(stateOfAudit(row)); }},
+                        .text = [](const QVariant &row) -> QVariant { return Language::text(auditStateText(row)); }},
                        {"repAuditRemark", "rmk", 220},
                        {"auditUser", "audit_user_vy_all", 90},
                        {.field = "auditDatetime",
@@ -74,27 +74,31 @@ RepAuditClient::RepAuditClient()
                       {"status", new ChoiceBox({{"", "all"}, {passed, "audit_pass"}, {failed, "audit_not_pass"}}),
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
-           .severalSelected = true},
+           .allowsMultiSelection = true},
           {{.caption = "shenhe_lable",
             .icon = "done",
-            .works = [](const QVariantList &rows) { return !rows.isEmpty(); },
-            .right = "act!repaudit!audit",
-            .refusal =
-                [](const QVariantList &rows) { return QString(toAudit(rows).isEmpty() ? "rep_audit_has_audit" : ""); },
+            .isEnabled = [](const QVariantList &rows) { return !rows.isEmpty(); },
+            .permission = "act!repaudit!audit",
+            .refusalReason =
+                [](const QVariantList &rows) {
+                    return QString(unauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
+                },
             .call = audit},
            {.caption = "run",
             .icon = "chart",
-            .works =
+            .isEnabled =
                 [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
-            .call = [](const QVariantList &rows,
-                       const Done &) { ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble()); }},
+            .call =
+                [](const QVariantList &rows, const CompletionHandler &) {
+                    ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
+                }},
            quitAction<QVariantList>()},
           "run")
 {}
 
 void RepAuditClient::opened()
 {
-    list->bar->fields->set("bizDate", yesterday());
+    list->searchBar->fields->set("bizDate", yesterday());
     list->search();
     list->grid->setFocus(Qt::OtherFocusReason);
 }

@@ -27,13 +27,13 @@ namespace {
 // The lists that the rows come from, and the tabs that show them, in front of the hotel's categories.
 constexpr const char *all = "ALL", *audited = "AUDIT", *mine = "MY";
 
-QString listOf(const QVariant &row) { return value(row, "list").toString(); }
-QString codeOf(const QVariant &row)
+QString sourceList(const QVariant &row) { return value(row, "list").toString(); }
+QString reportCode(const QVariant &row)
 {
-    return value(row, listOf(row) == QLatin1String(all) ? "code" : "report_code").toString();
+    return value(row, sourceList(row) == QLatin1String(all) ? "code" : "report_code").toString();
 }
 
-QVariantList from(const char *list, QVariantList rows)
+QVariantList tagWithList(const char *list, QVariantList rows)
 {
     for (auto &row : rows)
         setValue(row, "list", QString::fromLatin1(list));
@@ -41,67 +41,68 @@ QVariantList from(const char *list, QVariantList rows)
 }
 
 template <class T>
-QVariant withId(const QVariant &row)
+QVariant recordWithId(const QVariant &row)
 {
     T record;
     record.id = value(row, "id").toDouble();
     return QVariant::fromValue(record);
 }
 
-void deleteEntry(const QVariant &row, const Done &done)
+void deleteEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = listOf(row) == QLatin1String(all)    ? withId<ReportCenter>(row)
-                        : listOf(row) == QLatin1String(mine) ? withId<ReportMy>(row)
-                                                             : withId<ReportAudit>(row);
+    const auto record = sourceList(row) == QLatin1String(all)    ? recordWithId<ReportCenter>(row)
+                        : sourceList(row) == QLatin1String(mine) ? recordWithId<ReportMy>(row)
+                                                                 : recordWithId<ReportAudit>(row);
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ReportFacadeService::deleteGroupData(record, "*", done);
     else
         ReportFacadeService::deleteData(record, done);
 }
 
-void run(const QVariant &row, const Done &)
+void previewReport(const QVariant &row, const CompletionHandler &)
 {
     const Num id = value(row, "id").toDouble();
-    ReportUtil::Run ofGroup;
+    ReportUtil::RunOptions ofGroup;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ofGroup.hotelId = 0;
-    if (listOf(row) == QLatin1String(all))
+    if (sourceList(row) == QLatin1String(all))
         ReportUtil::previewByReportCenterId(id, ofGroup);
-    else if (listOf(row) == QLatin1String(mine))
+    else if (sourceList(row) == QLatin1String(mine))
         ReportUtil::previewByMyReportId(id, ofGroup);
     else
         ReportUtil::previewByReportAuditId(id);
 }
 
 // With the definition of the row, whichever list it is from.
-void withDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> use)
+void fetchDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> use)
 {
     ReportFacadeService::getReportCenterByCode(
-        codeOf(row), {UserManager::whileLoggedIn(), [use = std::move(use)](const std::optional<ReportCenter> &report) {
-                          if (report)
-                              use(*report);
-                          else
-                              TheAlert::show(Language::text("record_gone"));
-                      }});
+        reportCode(row),
+        {UserManager::sessionContext(), [use = std::move(use)](const std::optional<ReportCenter> &report) {
+             if (report)
+                 use(*report);
+             else
+                 TheAlert::show(Language::text("record_gone"));
+         }});
 }
 
-ActionText<QVariant> unless(const char *right, const char *refusal)
+ActionText<QVariant> requirePermission(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
 
 // Enter opens the first of what was typed, and the arrows choose another.
-class ReportSearch : public RetypedInput
+class ReportSearch : public SelectAllInput
 {
 public:
-    ReportSearch() { takesInputMethod = true; }
+    ReportSearch() { allowsInputMethod = true; }
     QWidget *list = nullptr;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
-            return RetypedInput::keyPressEvent(event);
+            return SelectAllInput::keyPressEvent(event);
         list->setFocus(Qt::OtherFocusReason);
         QCoreApplication::sendEvent(list, event);
     }
@@ -113,68 +114,69 @@ ReportClient::ReportClient()
     : searchText(new ReportSearch)
     , tabs(new ButtonBar({}, 120))
 {
-    list =
-        new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { load(answer); },
-                      .columns = {{"alias_code", "code", 90},
-                                  {"descript|descript_en", "report", 420},
-                                  {.field = "rep_category",
-                                   .title = "report_type",
-                                   .width = 140,
-                                   .text = [this](const QVariant &row) -> QVariant {
-                                       for (const auto &category : categories)
-                                           if (category.code == value(row, "rep_category").toString())
-                                               return LanguageUtil::localName(category.descript, category.descriptEn);
-                                       return {};
-                                   }}},
-                      .identity = [](const QVariant &row) { return listOf(row) + plainText(value(row, "id")); },
-                      .names = "descript|descript_en",
-                      .show = [this](const QVariantList &rows) { return shown(rows); }});
+    list = new ListView(
+        {.source = [this](const ListQuery &, const ListCallback &answer) { loadLists(answer); },
+         .columns = {{"alias_code", "code", 90},
+                     {"descript|descript_en", "report", 420},
+                     {.field = "rep_category",
+                      .title = "report_type",
+                      .width = 140,
+                      .text = [this](const QVariant &row) -> QVariant {
+                          for (const auto &category : categories)
+                              if (category.code == value(row, "rep_category").toString())
+                                  return LanguageUtil::localizedName(category.descript, category.descriptEn);
+                          return {};
+                      }}},
+         .identity = [](const QVariant &row) { return sourceList(row) + valueToText(value(row, "id")); },
+         .nameFields = "descript|descript_en",
+         .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }});
     actions = new ListActions<>(
         list,
-        {{.caption = "run", .icon = "ok", .works = &QVariant::isValid, .call = run},
+        {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .call = previewReport},
          {.caption = "copy_report",
           .icon = "copy",
-          .works = &QVariant::isValid,
-          .call = [this](const QVariant &row, const Done &done) { copy(row, done); }},
+          .isEnabled = &QVariant::isValid,
+          .call = [this](const QVariant &row, const CompletionHandler &done) { copy(row, done); }},
          {.caption = "add_label",
           .icon = "add",
-          .refusal = unless("rep!a", "no_new_report_lim"),
-          .call = [this](const QVariant &, const Done &done) { edit(ofThisHotel<ReportCenter>(), done); }},
+          .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
+          .call = [this](const QVariant &,
+                         const CompletionHandler &done) { edit(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .works = &QVariant::isValid,
-          .refusal = unless("rep!m", "no_modify_report_lim"),
+          .isEnabled = &QVariant::isValid,
+          .refusalReason = requirePermission("rep!m", "no_modify_report_lim"),
           .call =
-              [this](const QVariant &row, const Done &done) {
-                  withDefinition(row, [this, done](const ReportCenter &report) { edit(report, done); });
+              [this](const QVariant &row, const CompletionHandler &done) {
+                  fetchDefinition(row, [this, done](const ReportCenter &report) { edit(report, done); });
               }},
          {.caption = "delete_label",
           .icon = "delete",
-          .works = &QVariant::isValid,
-          .refusal = unless("rep!d", "no_delete_report_lim"),
+          .isEnabled = &QVariant::isValid,
+          .refusalReason = requirePermission("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
           .call = deleteEntry},
          {.caption = "report_file_save",
           .icon = "download",
-          .works = &QVariant::isValid,
+          .isEnabled = &QVariant::isValid,
           .call =
-              [this](const QVariant &row, const Done &) {
-                  withDefinition(row, [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
+              [this](const QVariant &row, const CompletionHandler &) {
+                  fetchDefinition(row, [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
               },
-          .rare = true},
+          .isInMoreMenu = true},
          {.caption = "report_file_read",
           .icon = "upload",
-          .refusal = unless("rep!a", "no_new_report_lim"),
+          .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
           .call =
-              [this](const QVariant &, const Done &done) {
+              [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this, {this, [=, this](const ReportCenter &report) { edit(report, done); }});
               },
-          .rare = true},
+          .isInMoreMenu = true},
          {.caption = "report_correct",
           .icon = "calculator",
-          .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
-          .call = [](const QVariant &, const Done &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
-          .rare = true},
+          .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
+          .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
+          .isInMoreMenu = true},
          quitAction()},
         "run");
     setRefreshEnable(true);
@@ -184,11 +186,11 @@ ReportClient::ReportClient()
     searchText->setMinimumWidth(Theme::size(180)); // many categories get shorter names beside it
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
-        list->refill();
+        list->updateRows();
         list->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
     // The first of what is left is the one that Enter runs.
     connect(list, &ListView::filled, this, [this] {
@@ -212,7 +214,7 @@ void ReportClient::refresh()
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
                                                     categories = found;
                                                     showCategories();
-                                                    list->refill();
+                                                    list->updateRows();
                                                     if (!found.isEmpty())
                                                         return;
                                                     list->clear();
@@ -226,35 +228,35 @@ void ReportClient::showCategories()
         return tabs->setTexts({});
     QStringList captions{"all_report", "rep_audit_catalog", "my_report"};
     for (const auto &category : std::as_const(categories))
-        captions << LanguageUtil::localName(category.descript, category.descriptEn);
+        captions << LanguageUtil::localizedName(category.descript, category.descriptEn);
     tabs->setTexts(captions);
 }
 
 // All three lists at once, so that every tab shows what is there now.
-void ReportClient::load(const ListAnswer &answer)
+void ReportClient::loadLists(const ListCallback &answer)
 {
     const auto lists = std::make_shared<QList<QVariantList>>();
     const auto take = [=, this](const char *list) {
-        return Reply<QVariantList>{this, [=](const QVariantList &rows) {
-                                       *lists << from(list, rows);
-                                       if (lists->size() == 3)
-                                           answer(lists->at(0) + lists->at(1) + lists->at(2));
-                                   }};
+        return Callback<QVariantList>{this, [=](const QVariantList &rows) {
+                                          *lists << tagWithList(list, rows);
+                                          if (lists->size() == 3)
+                                              answer(lists->at(0) + lists->at(1) + lists->at(2));
+                                      }};
     };
     const HotelIds hotel;
-    const auto here =
-        sqlText(u"center.hotel_group_id = ? and center.hotel_id = ?", {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    const auto here = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
+                                    {hotel.group.toDouble(), hotel.hotel.toDouble()});
     CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=](const std::optional<SysListMeta> &found) {
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
                                                                            found->id, 0, here, take(all));
                                                                }});
-    const auto own = sqlText(u"a.report_user = ?", {UserManager::getUserCode()});
+    const auto own = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
     FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, take(mine));
     FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, take(audited));
 }
 
-QVariantList ReportClient::shown(const QVariantList &rows) const
+QVariantList ReportClient::filterRows(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
     const auto *wanted = tab == 1 ? audited : tab == 2 ? mine : all;
@@ -262,14 +264,14 @@ QVariantList ReportClient::shown(const QVariantList &rows) const
     const auto typed = searchText->text().trimmed();
     QSet<QString> known;
     for (const auto &row : rows)
-        if (listOf(row) == QLatin1String(all))
-            known << codeOf(row);
+        if (sourceList(row) == QLatin1String(all))
+            known << reportCode(row);
     QVariantList left;
     for (const auto &row : rows) {
         const auto has = [&](const char *field) {
             return value(row, field).toString().contains(typed, Qt::CaseInsensitive);
         };
-        if (listOf(row) == QLatin1String(wanted) && known.contains(codeOf(row)) &&
+        if (sourceList(row) == QLatin1String(wanted) && known.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
             (has("alias_code") || has("descript") || has("descript_en")))
             left << row;
@@ -281,7 +283,7 @@ QVariantList ReportClient::shown(const QVariantList &rows) const
     return left;
 }
 
-void ReportClient::edit(ReportCenter report, const Done &done)
+void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
 {
     if (report.isHalt.isEmpty())
         report.isHalt = "F";
@@ -296,7 +298,8 @@ void ReportClient::edit(ReportCenter report, const Done &done)
     auto *note = new QLabel;
     setText(note, "system_report_not_modify");
     setLook(note, "muted");
-    const auto save = [code](ReportCenter typed, const ReportCenter &before, const Stored<ReportCenter>::Saved &saved) {
+    const auto save = [code](ReportCenter typed, const ReportCenter &before,
+                             const RecordStore<ReportCenter>::SaveCallback &saved) {
         typed.modifyDatetime = DateUtils::serverTime();
         if (typed.isNew())
             typed.createDatetime = typed.modifyDatetime;
@@ -319,12 +322,12 @@ void ReportClient::edit(ReportCenter report, const Done &done)
             typed.code,
             {code, [=](const std::optional<ReportCenter> &known) {
                  if (known)
-                     refuseField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), typed.code));
+                     rejectField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), typed.code));
                  else
                      store();
              }});
     };
-    const Stored<ReportCenter> stored{
+    const RecordStore<ReportCenter> stored{
         .find = [](const ReportCenter &one,
                    const auto &now) { ReportFacadeService::getReportCenterByCode(one.code, now); },
         .add = [save](const ReportCenter &typed, const auto &saved) { save(typed, {}, saved); },
@@ -345,32 +348,33 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"isSys", nullptr, new CheckBoxX("report_is_system")},
                          {"repDefine", "report_content", definition, FieldRules{.wide = true}},
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-                         {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
-            (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
+                         {"", nullptr, note, FieldRules{.wide = true, .isShown = [isSystem] { return isSystem; }}}} +
+            (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
         stored, 2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
     dialog->defaultButton()->setEnabled(!isSystem);
 }
 
-void ReportClient::copy(const QVariant &row, const Done &done)
+void ReportClient::copy(const QVariant &row, const CompletionHandler &done)
 {
-    const auto store = [row](const QString &target, const Done &copied) {
-        withDefinition(row, [=](const ReportCenter &report) {
+    const auto store = [row](const QString &target, const CompletionHandler &copied) {
+        fetchDefinition(row, [=](const ReportCenter &report) {
             if (target == QLatin1String(mine)) {
-                auto entry = ofThisHotel<ReportMy>();
+                auto entry = newHotelRecord<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
                 entry.reportUser = UserManager::getUserCode();
                 return ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
             }
-            auto entry = ofThisHotel<ReportAudit>();
+            auto entry = newHotelRecord<ReportAudit>();
             entry.hotelId = report.hotelId;
             entry.reportCode = report.code;
             FCommonFacadeService::listBySql(
-                sqlText(u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
-                        {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
-                {UserManager::whileLoggedIn(), [=](const QVariantList &known) {
+                bindSqlValues(
+                    u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
+                    {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
+                {UserManager::sessionContext(), [=](const QVariantList &known) {
                      if (known.isEmpty())
                          ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
                      else
@@ -381,6 +385,8 @@ void ReportClient::copy(const QVariant &row, const Done &done)
     auto *dialog = new FormDialog(
         "copy_report", QVariantMap{{"target", mine}},
         {{"target", "copy_to_colon", new ChoiceBox({{mine, "my_report"}, {audited, "rep_audit_catalog"}})}},
-        [store](const QVariantMap &chosen, const Done &copied) { store(chosen["target"].toString(), copied); });
+        [store](const QVariantMap &chosen, const CompletionHandler &copied) {
+            store(chosen["target"].toString(), copied);
+        });
     dialog->open(done);
 }

@@ -15,15 +15,15 @@ public:
     ReportClient();
     void opened() override;
     void refresh() override;
-    bool beginsAnew() const override { return true; }
+    bool opensNewRecord() const override { return true; }
 
 private:
-    void load(const ListAnswer &answer);
+    void loadLists(const ListCallback &answer);
     void showCategories();
-    QVariantList shown(const QVariantList &rows) const;
+    QVariantList filterRows(const QVariantList &rows) const;
 
-    void edit(ReportCenter report, const Done &done);
-    void copy(const QVariant &row, const Done &done);
+    void edit(ReportCenter report, const CompletionHandler &done);
+    void copy(const QVariant &row, const CompletionHandler &done);
 
     QLineEdit *const searchText;
     ButtonBar *const tabs;

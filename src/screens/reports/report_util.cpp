@@ -17,10 +17,10 @@ namespace ReportUtil {
 
 namespace {
 
-void preview(const ReportCenter &report, const Run &run, const QVariant &parameters)
+void preview(const ReportCenter &report, const RunOptions &run, const QVariant &parameters)
 {
     ReportRequest request;
-    request.reportDescript = LanguageUtil::localName(report.descript, report.descriptEn);
+    request.reportDescript = LanguageUtil::localizedName(report.descript, report.descriptEn);
     request.reportCode = report.code;
     request.paramMap = parameters;
     request.listMetaCode = run.listMetaCode;
@@ -29,21 +29,21 @@ void preview(const ReportCenter &report, const Run &run, const QVariant &paramet
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
 }
 
-void ask(const ReportCenter &report, const Run &run)
+void promptAndPreview(const ReportCenter &report, const RunOptions &run)
 {
-    const auto prompt = promptOf(report);
+    const auto prompt = parameterPrompt(report);
     if (prompt && prompt->parameters.isEmpty())
         return preview(report, run, {});
     const auto dialog = prompt ? ReportDialogRegistry::lookup(prompt->dialog, prompt->parameters) : std::nullopt;
     if (!dialog)
         return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
-    askParams(*dialog,
-              {UserManager::whileLoggedIn(), [=](const QVariantMap &parameters) { preview(report, run, parameters); }});
+    promptForParams(*dialog, {UserManager::sessionContext(),
+                              [=](const QVariantMap &parameters) { preview(report, run, parameters); }});
 }
 
-Reply<std::optional<ReportCenter>> runs(const Run &run)
+Callback<std::optional<ReportCenter>> previewWhenLoaded(const RunOptions &run)
 {
-    return {UserManager::whileLoggedIn(), [run](const std::optional<ReportCenter> &report) {
+    return {UserManager::sessionContext(), [run](const std::optional<ReportCenter> &report) {
                 if (report)
                     previewReportCenter(*report, run);
             }};
@@ -51,50 +51,50 @@ Reply<std::optional<ReportCenter>> runs(const Run &run)
 
 } // namespace
 
-void previewReportCenter(const ReportCenter &report, const Run &run)
+void previewReportCenter(const ReportCenter &report, const RunOptions &run)
 {
     if (report.repDefine.trimmed().isEmpty())
         return;
     UserAuthFacadeService::findUserAuthReport(
         report, "1",
-        {UserManager::whileLoggedIn(),
+        {UserManager::sessionContext(),
          [=] {
              if (run.paramMap)
                  preview(report, run, *run.paramMap);
              else
-                 ask(report, run);
+                 promptAndPreview(report, run);
          }},
-        {UserManager::whileLoggedIn(), [](const Fault &fault) {
-             if (fault.kind != Fault::Refused)
+        {UserManager::sessionContext(), [](const Fault &fault) {
+             if (fault.kind != Fault::NoSession)
                  TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
          }});
 }
 
-void previewByReportCenterCode(const QString &code, const Run &run)
+void previewByReportCenterCode(const QString &code, const RunOptions &run)
 {
-    ReportFacadeService::getReportCenterByCode(code, runs(run));
+    ReportFacadeService::getReportCenterByCode(code, previewWhenLoaded(run));
 }
 
-void previewByReportCenterId(Num report, const Run &run)
+void previewByReportCenterId(Num report, const RunOptions &run)
 {
     ReportCenter like;
     like.id = report;
-    ReportFacadeService::loadData(like, runs(run));
+    ReportFacadeService::loadData(like, previewWhenLoaded(run));
 }
 
-void previewByMyReportId(Num entry, const Run &run)
+void previewByMyReportId(Num entry, const RunOptions &run)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entry, runs(run));
+    ReportFacadeService::getReportCenterByMyReportId(entry, previewWhenLoaded(run));
 }
 
-void previewByReportAuditId(Num entry, const Run &run)
+void previewByReportAuditId(Num entry, const RunOptions &run)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entry, runs(run));
+    ReportFacadeService::getReportCenterByReportAuditId(entry, previewWhenLoaded(run));
 }
 
-void previewByExpressReportId(Num entry, const Run &run)
+void previewByExpressReportId(Num entry, const RunOptions &run)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entry, runs(run));
+    ReportFacadeService::getReportCenterByExpressReportId(entry, previewWhenLoaded(run));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)
@@ -102,7 +102,7 @@ void exportReport(QWidget *parent, const ReportCenter &report)
     FileUtil::saveFile(parent, report.code.trimmed() + ".xml", definitionFile(report).toUtf8());
 }
 
-void parseReport(QWidget *parent, const Reply<ReportCenter> &read)
+void parseReport(QWidget *parent, const Callback<ReportCenter> &read)
 {
     FileUtil::openSingleWndForUpload(
         parent,

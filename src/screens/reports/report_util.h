@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/report/report_definition.h"
 
 class QWidget;
@@ -9,23 +9,23 @@ class QWidget;
 // asked, and its pages are shown.
 namespace ReportUtil {
 
-struct Run
+struct RunOptions
 {
     std::optional<Num> hotelId{};          // the logged-in one, unless it is given
     std::optional<QVariantMap> paramMap{}; // nothing is asked with one
     QString listMetaCode{}, filterSql{};
 };
 
-void previewByReportCenterCode(const QString &code, const Run &run = {});
-void previewByReportCenterId(Num report, const Run &run = {});
+void previewByReportCenterCode(const QString &code, const RunOptions &run = {});
+void previewByReportCenterId(Num report, const RunOptions &run = {});
 // By an entry of a user's own list, of the list to be audited or of those that a shift prints.
-void previewByMyReportId(Num entry, const Run &run = {});
-void previewByReportAuditId(Num entry, const Run &run = {});
-void previewByExpressReportId(Num entry, const Run &run = {});
-void previewReportCenter(const ReportCenter &report, const Run &run = {});
+void previewByMyReportId(Num entry, const RunOptions &run = {});
+void previewByReportAuditId(Num entry, const RunOptions &run = {});
+void previewByExpressReportId(Num entry, const RunOptions &run = {});
+void previewReportCenter(const ReportCenter &report, const RunOptions &run = {});
 
 // A definition as a file, and back.
 void exportReport(QWidget *parent, const ReportCenter &report);
-void parseReport(QWidget *parent, const Reply<ReportCenter> &read);
+void parseReport(QWidget *parent, const Callback<ReportCenter> &read);
 
 } // namespace ReportUtil

@@ -7,7 +7,7 @@
 #include "local/options.h"
 #include "remote/compress.h"
 #include "ui/fields/file_choice.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
@@ -19,7 +19,7 @@ ReportViewerClient::ReportViewerClient()
 {
     auto *printBtn = pushButton("print", this, [this] { print(false); });
     setLook(printBtn, "primary");
-    shortcut(printBtn, Qt::ALT | Qt::Key_P);
+    bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
     view = new ReportView({exportBtn, pushButton("print_page", this, [this] { print(true); }), printBtn});
     Column{noMargin, {view, 1}}.attachTo(this);
 }
@@ -35,7 +35,7 @@ void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
     view->open(
-        [asked = request](const ReportPages::Window &pages, const ReportView::Answer &answer) {
+        [asked = request](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
             ReportFacadeService::getXmlReportByHotelId(
                 {UserManager::getHotelGroupId(), asked.hotelId}, asked.reportCode, asked.listMetaCode, asked.filterSql,
                 asked.paramMap, pages.first, pages.last, {answer, [answer](ROResult result) {
@@ -43,7 +43,7 @@ void ReportViewerClient::opened()
                                                               answer(result.result.toString());
                                                           }});
         },
-        PageZoom::from(option("system", "report_scaling")));
+        PageZoom::fromOption(optionValue("system", "report_scaling")));
     view->setFocus(Qt::OtherFocusReason);
 }
 
@@ -63,7 +63,7 @@ void ReportViewerClient::print(bool onlyShown)
     auto parameters = request.paramMap.toMap();
     if (onlyShown)
         parameters["startpage"] = parameters["endpage"] = view->shownPage();
-    auto place = DeskDevices::workplace();
+    auto place = DeskDevices::commandOrigin();
     place.hotelId = request.hotelId;
     DeskDevices::print(IntSocketUtil::printReport(place, {.code = request.reportCode,
                                                           .listMetaCode = request.listMetaCode,
@@ -82,7 +82,7 @@ void ReportViewerClient::chooseFormat()
     } files[] = {
         {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
     for (const auto &file : files)
-        entries->addWidget(menu->choice(file.text, [this, file] { exportAs(file.format, file.suffix); }));
+        entries->addWidget(menu->makeActionButton(file.text, [this, file] { exportAs(file.format, file.suffix); }));
     entries.attachTo(menu->content());
     menu->arrowStyle = "top";
     menu->open(exportBtn);

@@ -2,7 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/records/list_actions.h"
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
@@ -17,18 +17,18 @@
 
 namespace {
 
-GridColumn told(const char *title, int width, QString (*as)(const QVariant &row))
+GridColumn textColumn(const char *title, int width, QString (*as)(const QVariant &row))
 {
     return {.title = title, .width = width, .text = as};
 }
 
-void findReceivable(const QVariant &row, const Reply<QList<ArAccountDto>> &found)
+void findReceivable(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
     ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
 }
 
-void findStay(const QVariant &row, const Reply<std::optional<MasterBase>> &found)
+void findStay(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
 {
     MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
 }
@@ -45,33 +45,34 @@ ScanPayLogWnd::ScanPayLogWnd()
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
-    , list(new ListView({.source = [this](const ListQuery &query, const ListAnswer &show) { ask(query, show); },
-                         .columns = {told("scan_log_channel", 90, ScanLog::channel),
-                                     told("status", 100, ScanLog::status),
-                                     {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                                     told("scan_log_kind", 170, ScanLog::kind),
-                                     told("scan_log_account", 90, ScanLog::account),
-                                     {"accnt", "accounts", 95},
-                                     amountColumn("totalFee", "amount", 80),
-                                     {"hotelOutId", "scan_pay_trade_no", 200}},
-                         .identity = "hotelOutId",
-                         .search = {{"status", scanStatus, "status"},
-                                    {"scan_log_channel", scanChannel, "channel"},
-                                    {"scan_log_account", accntType, "accntType"},
-                                    {"scan_log_from", dateStart, "from"},
-                                    {"to", dateEnd, "to"}},
-                         .counted = "payments_counted"}))
+    , list(new ListView(
+          {.source = [this](const ListQuery &query, const ListCallback &show) { fetchPayments(query, show); },
+           .columns = {textColumn("scan_log_channel", 90, ScanLog::channel),
+                       textColumn("status", 100, ScanLog::status),
+                       {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                       textColumn("scan_log_kind", 170, ScanLog::kind),
+                       textColumn("scan_log_account", 90, ScanLog::account),
+                       {"accnt", "accounts", 95},
+                       amountColumn("totalFee", "amount", 80),
+                       {"hotelOutId", "scan_pay_trade_no", 200}},
+           .identity = "hotelOutId",
+           .search = {{"status", scanStatus, "status"},
+                      {"scan_log_channel", scanChannel, "channel"},
+                      {"scan_log_account", accntType, "accntType"},
+                      {"scan_log_from", dateStart, "from"},
+                      {"to", dateEnd, "to"}},
+           .countText = "payments_counted"}))
 {
     dateStart->followBizDate();
     dateEnd->followBizDate();
-    auto *actions =
-        new ListActions(list, {{.caption = "scan_log_mend",
-                                .icon = "repair",
-                                .right = ScanLog::rightFor,
-                                .refusal = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
-                                .call = [this](const QVariant &row, const Done &) { mend(row); }},
-                               quitAction("close_label")});
-    connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::open);
+    auto *actions = new ListActions(
+        list, {{.caption = "scan_log_mend",
+                .icon = "repair",
+                .permission = ScanLog::requiredPermission,
+                .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+                .call = [this](const QVariant &row, const CompletionHandler &) { repair(row); }},
+               quitAction("close_label")});
+    connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::openAccount);
     Column{noMargin, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 
@@ -82,19 +83,19 @@ void ScanPayLogWnd::opened()
     list->setFocus();
 }
 
-void ScanPayLogWnd::ask(const ListQuery &query, const ListAnswer &show)
+void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &show)
 {
-    const auto mended = std::exchange(justMended, {});
+    const auto mended = std::exchange(lastRepaired, {});
     const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
-    if (const auto fault = ScanLog::periodFault(day("from"), day("to")); !fault.isEmpty())
+    if (const auto fault = ScanLog::periodError(day("from"), day("to")); !fault.isEmpty())
         return void(TheAlert::show(fault, {}));
     const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Reply<QVariantList> found{whileOpen(), [=](const QVariantList &rows) {
-                                        show(rows);
-                                        if (mended.isValid())
-                                            TheAlert::show(ScanLog::outcome(mended, rows), {});
-                                    }};
+    const Callback<QVariantList> found{openContext(), [=](const QVariantList &rows) {
+                                           show(rows);
+                                           if (mended.isValid())
+                                               TheAlert::show(ScanLog::repairResultText(mended, rows), {});
+                                       }};
     if (status.contains("FREEZE")) {
         // Only these can hold an amount.
         accntType->setValue("FO");
@@ -106,45 +107,45 @@ void ScanPayLogWnd::ask(const ListQuery &query, const ListAnswer &show)
                                             found);
 }
 
-void ScanPayLogWnd::mend(const QVariant &row)
+void ScanPayLogWnd::repair(const QVariant &row)
 {
-    if (ScanLog::rightFor(row).isEmpty() || ScanLog::account(row).isEmpty())
+    if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::account(row).isEmpty())
         return;
-    const Reply<QString> answered{whileOpen(), [this, row](const QString &fault) {
-                                      if (!fault.isEmpty())
-                                          return void(TheAlert::show(fault, {}));
-                                      justMended = row;
-                                      list->reload();
-                                  }};
-    const Reply<> go{whileOpen(), [=] { ScanLog::mend(row, answered, tellFault(qApp)); }};
+    const Callback<QString> answered{openContext(), [this, row](const QString &fault) {
+                                         if (!fault.isEmpty())
+                                             return void(TheAlert::show(fault, {}));
+                                         lastRepaired = row;
+                                         list->reload();
+                                     }};
+    const Callback<> go{openContext(), [=] { ScanLog::repair(row, answered, showFault(qApp)); }};
     const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
         return findReceivable(
-            row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
-    findStay(row, {whileOpen(), [=](const std::optional<MasterBase> &stay) {
+            row, {openContext(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
+    findStay(row, {openContext(), [=](const std::optional<MasterBase> &stay) {
                        if (!stay)
                            return missing();
                        if (stay->sta != u"O")
                            return go();
-                       TheAlert::ask(Language::text("scan_log_has_left"), go);
+                       TheAlert::confirm(Language::text("scan_log_has_left"), go);
                    }});
 }
 
-void ScanPayLogWnd::open(const QVariant &row)
+void ScanPayLogWnd::openAccount(const QVariant &row)
 {
     if (ScanLog::account(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivable(row, {whileOpen(), [](const QList<ArAccountDto> &accounts) {
+        return findReceivable(row, {openContext(), [](const QList<ArAccountDto> &accounts) {
                                         if (accounts.isEmpty())
                                             TheAlert::show(Language::text("scan_log_no_receivable"), {});
                                         else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
-                                            sayMissing("ar_manage_model");
+                                            showMissingFeature("ar_manage_model");
                                         else
                                             Views::openClient(StaticConst::CLIENT_ARACCOUNT,
                                                               QVariant::fromValue(accounts.first()));
                                     }});
-    findStay(row, {whileOpen(), [row](const std::optional<MasterBase> &stay) {
+    findStay(row, {openContext(), [row](const std::optional<MasterBase> &stay) {
                        if (stay)
                            openStay(stay->id);
                        else

@@ -6,7 +6,7 @@
 
 class ChoiceBox;
 class DateField;
-class ListAnswer;
+class ListCallback;
 class ListView;
 struct ListQuery;
 
@@ -23,11 +23,11 @@ public:
     QString selectAccnt;      // only of this account
 
 private:
-    void ask(const ListQuery &query, const ListAnswer &show);
-    void mend(const QVariant &row);
-    void open(const QVariant &row);
+    void fetchPayments(const ListQuery &query, const ListCallback &show);
+    void repair(const QVariant &row);
+    void openAccount(const QVariant &row);
 
-    QVariant justMended; // until the log tells how it went
+    QVariant lastRepaired; // until the log tells how it went
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
     ListView *list;

@@ -6,7 +6,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
@@ -16,8 +16,8 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/refusal.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -36,96 +36,99 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , livedayNum(new CusNumericStepper(0, 999))
     , rmnumNs(new CusNumericStepper(0, 999))
 {
-    const auto rmtypes = [this](const SuggestAnswer &answer) {
+    const auto rmtypes = [this](const SuggestCallback &answer) {
         RateQueryDto query;
         query.arr = block().rsvArrDate;
-        query.dateDayCount = this->pricing.part().days().nights();
+        query.dateDayCount = this->pricing.pricedFields().stayTime().nights();
         query.roomCount = 0; // however many are wanted in the end
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
-                                                          nameRmtype();
+                                                          updateRoomTypeName();
                                                       }});
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    rmtypeInput->holdsKeys = true; // another one would be reserved
+    rmtypeInput->waitsForRecord = true; // another one would be reserved
     upRmtypeInput->setEditable(false);
-    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) { sayFull(rmtypeInput, code); });
+    connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
+            [this](const QString &code) { showRoomTypeFull(rmtypeInput, code); });
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
-        TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                    block().rmtype = block().upRmtype;
-                                                                    block().upRmtype = "";
-                                                                    setPageValues();
-                                                                    chosen();
-                                                                }});
+        TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                        block().rmtype = block().upRmtype;
+                                                                        block().upRmtype = "";
+                                                                        setPageValues();
+                                                                        applySelection();
+                                                                    }});
     });
     setLook(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
-    const QList<FormField> own{
-        {"rsvArrDate",
-         "arriving_colon",
-         arrDF,
-         {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
-        {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
-        {"rsvDepDate", "leaving_colon", leaveDate, {.locks = {"departure"}, .edited = [this] { departureChanged(); }}},
-        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .shows = isUpgrade}},
-        {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
-        {"rmtype",
-         "room_type_colon",
-         rmtypeInput,
-         {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
-        {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
-    rooms = new FieldTable(this, own + others);
+    const QList<FormField> own{{"rsvArrDate",
+                                "arriving_colon",
+                                arrDF,
+                                {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { arrivalChanged(); }}},
+                               {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+                               {"rsvDepDate",
+                                "leaving_colon",
+                                leaveDate,
+                                {.locks = {"departure"}, .onEdited = [this] { departureChanged(); }}},
+                               {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
+                               {"", "", cancelUpgrade, {.isShown = isUpgrade, .sharesCaption = true}},
+                               {"rmtype",
+                                "room_type_colon",
+                                rmtypeInput,
+                                {.locks = {"all", "arranged", "board"}, .onEdited = [this] { rmtypeChanged(); }}},
+                               {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
+    blockFields = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         block().length = {.nights = nights};
-        auto days = this->pricing.part().days();
+        auto days = this->pricing.pricedFields().stayTime();
         days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
-        chosen();
+        applySelection();
     });
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this] { block().length = {.until = this->pricing.part().days().dep.date()}; });
-    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
-    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+            [this] { block().length = {.chosenDeparture = this->pricing.pricedFields().stayTime().dep.date()}; });
+    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applySelection);
+    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.pricedFields().stayTime()); });
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.part().days();
+    const auto days = pricing.pricedFields().stayTime();
     const auto &usual = stay.loaded().masterBase.dep;
     // After midnight the form begins with the next night, and nobody has chosen its end.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    if (auto &length = block().length; isLate && block().isNew() && days.dep == usual && length == StayLength())
+    if (auto &length = block().length; isLate && block().isNew() && days.dep == usual && length == ChosenStayLength())
         length.nights = days.nights();
     // What is stored stays, however much it is.
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs), still(livedayNum);
     livedayNum->setValue(days.nights());
-    rmnumNs->setMaximum(qMax(mostRooms(), count));
+    rmnumNs->setMaximum(qMax(maxRooms(), count));
     rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
     rmnumNs->setValue(count);
-    rooms->show(block());
+    blockFields->show(block());
     showTime(days);
-    nameRmtype();
+    updateRoomTypeName();
     lock();
 }
 
 void BlockFields::getPageValues()
 {
     auto &own = block();
-    rooms->take(own);
-    keepDays(own);
+    blockFields->writeTo(own);
+    syncBlockDates(own);
     own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
 }
 
 void BlockFields::lock()
 {
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     for (const auto &[reason, locked] :
          {std::pair("all", locks.all),
           {"arrival", locks.arrival},
@@ -133,16 +136,16 @@ void BlockFields::lock()
           {"arranged", pricing.isArranged()},
           {"market", stay->isTaobaoface()},
           {"board", stay->isNew() && stay->value.isValid()}}) // the rooms of the room board
-        rooms->lock(reason, locked);
+        blockFields->lock(reason, locked);
     setLocked(leaveDate->ddf, "arranged", pricing.isArranged()); // the hour may still change
-    leaveDate->tf->setEnabled(!locks.leaveTime);
+    leaveDate->tf->setEnabled(!locks.departureTime);
 }
 
-bool BlockFields::isArrivalOpen() const { return !isLocked(arrDF); }
+bool BlockFields::isArrivalEditable() const { return !isLocked(arrDF); }
 
 bool BlockFields::setFocus()
 {
-    auto *first = isArrivalOpen() ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
+    auto *first = isArrivalEditable() ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
     if (first) {
         first->setFocus(Qt::TabFocusReason);
         selectText(QApplication::focusWidget()); // who is there already types it anew, too
@@ -161,52 +164,52 @@ QWidget *BlockFields::input(QByteArrayView fault) const
     return nullptr;
 }
 
-void BlockFields::chosen()
+void BlockFields::applySelection()
 {
     getPageValues();
-    sumBlocks(*stay);
-    pricing.chosen();
-    stay.edited();
+    updateTotalsFromBlocks(*stay);
+    pricing.applySelection();
+    stay.notifyEdited();
 }
 
 void BlockFields::arrivalChanged()
 {
-    auto days = pricing.part().days();
+    auto days = pricing.pricedFields().stayTime();
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
-        return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
-    if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
-        return void(refuseField(arrDF->ddf, slip));
+        return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
+    if (const auto slip = arrivalDateError(arrival.date()); !slip.isEmpty())
+        return void(rejectField(arrDF->ddf, slip));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     // For a single block there is one hour, whichever step it is typed in.
-    if (stay->rsvSrcList.size() == 1 && !hasOwnHour(block(), *stay))
-        comeAt(*stay, arrival.time());
+    if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(block(), *stay))
+        setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showTime(days);
-    chosen();
+    applySelection();
 }
 
 void BlockFields::departureChanged()
 {
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto before = pricing.part().days();
+    const auto before = pricing.pricedFields().stayTime();
     if (days.dep.date() != before.dep.date())
-        block().length = {.until = days.dep.date()};
+        block().length = {.chosenDeparture = days.dep.date()};
     if (before.nights() == 0 && days.nights() > 0)
-        days.leaveAt(stay.loaded().masterBase.dep.time());
-    if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())
-        return void(refuseField(leaveDate->ddf, slip));
+        days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
+    if (const auto slip = departureDateError(days, maxNights(block(), stay.loaded())); !slip.isEmpty())
+        return void(rejectField(leaveDate->ddf, slip));
     showTime(days);
     if (days.dep.date() <= days.arr.date())
-        refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
-    chosen();
+        rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
+    applySelection();
 }
 
-RsvSrc &BlockFields::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
+RsvSrc &BlockFields::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 // Types that are sold out aren't in their list.
-void BlockFields::nameRmtype()
+void BlockFields::updateRoomTypeName()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == block().rmtype)
         rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
@@ -215,11 +218,11 @@ void BlockFields::nameRmtype()
 void BlockFields::showTime(const StayTime &time)
 {
     const QSignalBlocker quiet(livedayNum);
-    rooms->set("rsvArrDate", time.arr);
-    rooms->set("rsvDepDate", time.dep);
+    blockFields->set("rsvArrDate", time.arr);
+    blockFields->set("rsvDepDate", time.dep);
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
-    livedayNum->setMaximum(qMax(mostNights(block(), stay.loaded()), time.nights()));
+    livedayNum->setMaximum(qMax(maxNights(block(), stay.loaded()), time.nights()));
     if (livedayNum->value() != time.nights()) // or a slip is still to be put right
         livedayNum->setValue(time.nights());
 }
@@ -228,52 +231,52 @@ void BlockFields::rmtypeChanged()
 {
     const auto before = block().rmtype;
     const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.isEmpty() &&
-                      (isOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
+                      (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
     if (!asks || before == rmtypeInput->text())
-        return chosen();
+        return applySelection();
     rmtypeBefore = before;
-    upgrade = Due;
+    upgradeState = UpgradePending;
     // The key that led here may save: that comes first, and waits for the answer.
-    QTimer::singleShot(0, this, &BlockFields::askUpgrade);
+    QTimer::singleShot(0, this, &BlockFields::confirmUpgrade);
 }
 
-void BlockFields::askUpgrade()
+void BlockFields::confirmUpgrade()
 {
-    if (upgrade != Due)
+    if (upgradeState != UpgradePending)
         return;
-    upgrade = Asked;
+    upgradeState = UpgradePrompted;
     auto *question = new RmnoChangeUpgradeView({rmtypeBefore, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
-                                 upgrade = Nothing;
+                                 upgradeState = NoUpgrade;
                                  block().upRmtype = isFree ? rmtypeBefore : QString();
-                                 rooms->set("upRmtype", block().upRmtype);
-                                 rooms->refresh();
-                                 chosen();
-                                 if (const auto save = std::exchange(waiting, {}))
+                                 blockFields->set("upRmtype", block().upRmtype);
+                                 blockFields->updateVisibility();
+                                 applySelection();
+                                 if (const auto save = std::exchange(pendingSave, {}))
                                      confirm(save);
                              }});
     // Who answers nothing has the room type as it was.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgrade, Nothing) != Asked)
+        if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
             return;
-        waiting = {};
+        pendingSave = {};
         block().rmtype = rmtypeBefore; // a save may have taken the other one
-        rooms->set("rmtype", rmtypeBefore);
-        chosen();
+        blockFields->set("rmtype", rmtypeBefore);
+        applySelection();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
 }
 
-void BlockFields::confirm(const Reply<> &allowed)
+void BlockFields::confirm(const Callback<> &allowed)
 {
-    if (upgrade == Nothing)
-        return pricing.confirm({&pricing, [this, allowed] { pricing.confirmRatecode(allowed); }});
-    waiting = allowed;
-    if (upgrade == Due)
-        askUpgrade();
+    if (upgradeState == NoUpgrade)
+        return pricing.validatePrice({&pricing, [this, allowed] { pricing.validateRatecode(allowed); }});
+    pendingSave = allowed;
+    if (upgradeState == UpgradePending)
+        confirmUpgrade();
 }
 
-void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
+void deleteBlock(ShownStay &stay, int index, const Callback<> &gone)
 {
     const auto &block = stay->rsvSrcList[index];
     if (block.isNew()) {
@@ -282,10 +285,10 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
     }
     const auto id = block.id;
     const auto forget = [&stay, id, gone](const FMasterDto &now) {
-        stay.learn([id, now, before = stay.loaded().masterBase](FMasterDto &reservation) {
+        stay.applyServerChange([id, now, before = stay.loaded().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
             auto &base = reservation.masterBase;
-            base.rmnum = allRooms(reservation);
+            base.rmnum = totalRoomCount(reservation);
             // The days that the hotel has left as they were are still to be saved, and what was typed stays.
             for (const auto day : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
                 if (base.*day == before.*day)
@@ -295,7 +298,7 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
     };
     // The block may be gone although no answer came.
     const auto look = [&stay, id, forget, reservation = stay->masterBase.id](const Fault &fault) {
-        const Reply<Fault> tell{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+        const Callback<Fault> tell{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
         StayDesk::load(reservation, false,
                        {&stay,
                         [=](const std::optional<FMasterDto> &now) {
@@ -311,8 +314,8 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
         QStringLiteral("%1 × %2, %3 – %4")
             .arg(block.rmnum)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
-    TheAlert::ask(TheAlert::about(Language::text("are_yes_delete_res"), {name}),
-                  {&stay, [&stay, id, forget, look] {
-                       FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget}, {&stay, look});
-                   }});
+    TheAlert::confirm(TheAlert::questionWithNames(Language::text("are_yes_delete_res"), {name}),
+                      {&stay, [&stay, id, forget, look] {
+                           FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget}, {&stay, look});
+                       }});
 }

@@ -28,35 +28,35 @@ public:
     void lock();
     // To the first field that can be changed; false when there is none.
     bool setFocus();
-    bool isArrivalOpen() const;
+    bool isArrivalEditable() const;
     // By its name in a BlockFault.
     QWidget *input(QByteArrayView fault) const;
 
     // The user chose something: the record has it, and the price is on its way.
-    void chosen();
+    void applySelection();
     // For a save: with all questions answered, the rate code on sale, the price there, and allowed.
-    void confirm(const Reply<> &allowed);
+    void confirm(const Callback<> &allowed);
 
-    FieldTable *rooms;
+    FieldTable *blockFields;
 
 private:
     RsvSrc &block();
-    void nameRmtype();
+    void updateRoomTypeName();
     void showTime(const StayTime &time);
     void arrivalChanged();
     void departureChanged();
     void rmtypeChanged();
-    void askUpgrade();
+    void confirmUpgrade();
 
     ShownStay &stay;
     Pricing &pricing;
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    enum { Nothing, Due, Asked } upgrade = Nothing;
+    enum { NoUpgrade, UpgradePending, UpgradePrompted } upgradeState = NoUpgrade;
     QString rmtypeBefore;
-    Reply<> waiting; // a save, for the answer
+    Callback<> pendingSave; // a save, for the answer
 };
 
 // Asks where the hotel has the block already. What was typed for the others stays.
-void deleteBlock(ShownStay &stay, int index, const Reply<> &gone);
+void deleteBlock(ShownStay &stay, int index, const Callback<> &gone);

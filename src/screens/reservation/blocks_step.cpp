@@ -3,14 +3,14 @@
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/block_fields.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -33,48 +33,48 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
 {
     setText(addResrvBtn, "resrv_add_block");
     setTip(delResrvBtn, "delete_label");
-    shortcut(addResrvBtn, Qt::ALT | Qt::Key_A);
-    shortcut(delResrvBtn, Qt::ALT | Qt::Key_Delete);
+    bindShortcut(addResrvBtn, Qt::ALT | Qt::Key_A);
+    bindShortcut(delResrvBtn, Qt::ALT | Qt::Key_Delete);
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    auto form = room->rooms->form(2);
-    fields->rates->addTo(form.operator->(), 2);
+    auto form = room->blockFields->form(2);
+    fields->rateFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
     // What was refused in this block isn't left behind.
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
-        btnbar->setSelectedIndex(this->pricing.shownBlock());
-        FieldTable::submit(this, {whileOpen(), [this, index] { showBlock(index); }});
+        btnbar->setSelectedIndex(this->pricing.blockIndex());
+        FieldTable::submit(this, {openContext(), [this, index] { showBlock(index); }});
     });
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
+        FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
     // The guest's step tells them another hour.
     connect(&stay, &ShownStay::changed, this, [this] {
-        if (!openFlag() && this->pricing.shownBlock() < this->stay->rsvSrcList.size())
-            room->rooms->follow(block());
+        if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
+            room->blockFields->showExternalChanges(block());
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
-        const auto before = this->pricing.part().days();
+        const auto before = this->pricing.pricedFields().stayTime();
         this->pricing.chooseClass(classCodes[index]);
         // The nights that a class brings have been chosen with it.
-        if (const auto days = this->pricing.part().days(); days != before)
+        if (const auto days = this->pricing.pricedFields().stayTime(); days != before)
             block().length = {.nights = days.nights()};
         showValues();
-        room->chosen();
+        room->applySelection();
     });
     connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { room->setFocus(); });
 }
 
-RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
+RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 void ResrvStep1::setPageValues()
 {
-    const bool isLong = pricing.kind().flag == '7';
+    const bool isLong = pricing.rateKind().flag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2
@@ -89,7 +89,7 @@ void ResrvStep1::showValues()
     for (int i = 1; i <= stay->rsvSrcList.size(); ++i)
         numbers.append(QString::number(i));
     btnbar->setTexts(numbers);
-    btnbar->setSelectedIndex(pricing.shownBlock());
+    btnbar->setSelectedIndex(pricing.blockIndex());
     room->setPageValues();
     lock();
 }
@@ -97,29 +97,29 @@ void ResrvStep1::showValues()
 void ResrvStep1::opened()
 {
     stay->selectedStepName = stepName;
-    const bool onlyLong = stay->isNew() && isOn("walkin", "room_long");
+    const bool onlyLong = stay->isNew() && isOptionOn("walkin", "room_long");
     for (const int index : {0, 1})
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     fields->opened();
     lock();
     // One that nobody may change keeps the focus, too, or it would leave the step.
     if (!room->setFocus())
-        btnbar->button(pricing.shownBlock())->setFocus(Qt::TabFocusReason);
+        btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
 }
 
 // The day that is typed next makes no number of rooms, nor a time.
-bool ResrvStep1::focusStart()
+bool ResrvStep1::setInitialFocus()
 {
-    if (room->isArrivalOpen())
+    if (room->isArrivalEditable())
         room->setFocus();
     else
-        btnbar->button(pricing.shownBlock())->setFocus(Qt::TabFocusReason);
+        btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
     return true;
 }
 
 void ResrvStep1::lock()
 {
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     const bool arranged = pricing.isArranged();
     const bool market = stay->isTaobaoface();
     const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms of the room board
@@ -135,11 +135,11 @@ void ResrvStep1::getPageValues()
     fields->getPageValues();
 }
 
-int ResrvStep1::shownPart() const { return pricing.shownBlock(); }
+int ResrvStep1::shownPart() const { return pricing.blockIndex(); }
 
 void ResrvStep1::showPart(int index)
 {
-    if (index != pricing.shownBlock() && index < stay->rsvSrcList.size())
+    if (index != pricing.blockIndex() && index < stay->rsvSrcList.size())
         showBlock(index);
 }
 
@@ -155,31 +155,31 @@ void ResrvStep1::addBlock()
 {
     if (!addResrvBtn->isEnabled())
         return;
-    if (stay->rsvSrcList.size() >= mostBlocks) {
+    if (stay->rsvSrcList.size() >= maxBlocks) {
         TheAlert::show(Language::text("beyong_most_limit"));
         return;
     }
     getPageValues();
-    stay->rsvSrcList.append(nextBlock(block()));
+    stay->rsvSrcList.append(copyAsNewBlock(block()));
     showBlock(int(stay->rsvSrcList.size()) - 1);
-    sumBlocks(*stay);
-    stay.edited();
+    updateTotalsFromBlocks(*stay);
+    stay.notifyEdited();
     room->setFocus();
 }
 
 void ResrvStep1::deleteBlock()
 {
-    const int index = pricing.shownBlock();
-    ::deleteBlock(stay, index, {whileOpen(), [this, index] {
+    const int index = pricing.blockIndex();
+    ::deleteBlock(stay, index, {openContext(), [this, index] {
                                     pricing.load(stay.loaded(), qMax(0, index - 1));
-                                    sumBlocks(*stay);
+                                    updateTotalsFromBlocks(*stay);
                                     showValues();
                                     fields->setPageValues();
-                                    stay.edited();
+                                    stay.notifyEdited();
                                 }});
 }
 
-bool ResrvStep1::refuseFaults()
+bool ResrvStep1::validateBlocks()
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->input("ratecodeCategory")},
                                                          {"company", fields->partners.companyInput},
@@ -188,35 +188,38 @@ bool ResrvStep1::refuseFaults()
                                                          {"realRate", fields->prices.todayprice},
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
-        const auto fault = faultOf(*stay, i, stay.loaded());
+        const auto fault = validateBlock(*stay, i, stay.loaded());
         // An hour that was typed in the guest's step is refused there.
         if (!fault.field ||
-            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnHour(stay->rsvSrcList[i], *stay)))
+            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
-        if (i != pricing.shownBlock())
+        if (i != pricing.blockIndex())
             showBlock(i);
         if (auto *input = room->input(fault.field))
-            return refuseField(input, fault.text);
+            return rejectField(input, fault.text);
         if (!qstrcmp(fault.field, "realRate") && !fields->prices.todayprice->editable())
-            return refuseField(fields->input("ratecode"), "house_price_no_define");
+            return rejectField(fields->input("ratecode"), "house_price_no_define");
         for (const auto &[field, input] : inputs)
             if (!qstrcmp(field, fault.field))
-                return refuseField(input, fault.text);
+                return rejectField(input, fault.text);
     }
     return true;
 }
 
-bool ResrvStep1::waitsForAnswer() const { return pricing.isRatecodeAwaited(); }
+bool ResrvStep1::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
-bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || check({fields->rates})); }
-
-void ResrvStep1::confirm(const Reply<> &allowed)
+bool ResrvStep1::validate()
 {
-    const int shown = pricing.shownBlock();
-    room->confirm({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
+    return validateBlocks() && (pricing.isArranged() || validateForms({fields->rateFields}));
 }
 
-void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
+void ResrvStep1::confirm(const Callback<> &allowed)
+{
+    const int shown = pricing.blockIndex();
+    room->confirm({this, [this, shown, allowed] { confirmBlocksFrom(0, shown, allowed); }});
+}
+
+void ResrvStep1::confirmBlocksFrom(int index, int shown, const Callback<> &allowed)
 {
     if (index == shown)
         ++index;
@@ -225,13 +228,13 @@ void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
         pricing.load(stay.loaded(), index);
         showValues();
         fields->setPageValues();
-        return room->confirm({this, [=, this] { confirmFrom(index + 1, shown, allowed); }});
+        return room->confirm({this, [=, this] { confirmBlocksFrom(index + 1, shown, allowed); }});
     }
-    if (pricing.shownBlock() != shown) {
+    if (pricing.blockIndex() != shown) {
         pricing.load(stay.loaded(), shown);
         showValues();
         fields->setPageValues();
     }
-    if (refuseFaults())
+    if (validateBlocks())
         allowed();
 }

@@ -22,10 +22,10 @@ public:
     int shownPart() const override;
     void showPart(int index) override;
     bool validate() override;
-    bool waitsForAnswer() const override;
-    bool focusStart() override;
+    bool isAwaitingReply() const override;
+    bool setInitialFocus() override;
     // With all prices there, and allowed.
-    void confirm(const Reply<> &allowed) override;
+    void confirm(const Callback<> &allowed) override;
 
     void addBlock();
 
@@ -34,8 +34,8 @@ private:
     void showBlock(int index);
     void showValues();
     void deleteBlock();
-    void confirmFrom(int index, int shown, const Reply<> &allowed);
-    bool refuseFaults();
+    void confirmBlocksFrom(int index, int shown, const Callback<> &allowed);
+    bool validateBlocks();
     void lock();
 
     Pricing &pricing;

@@ -8,7 +8,7 @@
 
 ResrvDetailClient::ResrvDetailClient()
 {
-    stay.isOnlyShown = true;
+    stay.isOverview = true;
     const std::pair<StaySummary *, const char *> all[] = {{blocksSummary(stay), "res_detail_model"},
                                                           {bookerSummary(stay), "res_person"},
                                                           {salesSummary(stay), "market"},
@@ -33,6 +33,6 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     stay.replace(toRecord<FMasterDto>(data));
-    stay.edited();
-    stay.askNotes();
+    stay.notifyEdited();
+    stay.fetchNotes();
 }

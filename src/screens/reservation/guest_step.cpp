@@ -3,7 +3,7 @@
 #include "base/date_parts.h"
 #include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/language_util.h"
 #include "screens/reservation/booker_names.h"
 #include "ui/dates/date_field.h"
@@ -15,55 +15,58 @@
 
 ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
-    , names(booker)
+    , bookerNames(booker)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
-    auto *mobile = mobileLine(), *phone = latinLine();
+    auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
     const auto hasBooker = [this] {
-        return !names->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
+        return !bookerNames->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
     const auto keepFault = [this](const QVariant &) -> QString {
         const auto typed = arrTime->selectedDate(), hour = keepTime->selectedDate();
         const auto &until = this->stay->masterBase.cutoffDate;
-        const auto arr = momentAt(this->stay->masterBase.arr.date(), typed.time());
+        const auto arr = dateTimeAt(this->stay->masterBase.arr.date(), typed.time());
         // Nobody keeps a room without end.
-        if (!hour.isValid() || std::max(until, heldUntil(arr, hour.time())) < arr)
+        if (!hour.isValid() || std::max(until, roomHoldDeadline(arr, hour.time())) < arr)
             return "arrKeepError";
         const auto &blocks = this->stay->rsvSrcList;
         const auto first =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) && hasOwnHour(*first, *this->stay) &&
-                             first->rsvArrDate > until;
+        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) &&
+                             hasOwnArrivalTime(*first, *this->stay) && first->rsvArrDate > until;
         return isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
                                                   first->rsvArrDate.toString("HH:mm"))
                        : QString();
     };
     const auto nightFault = [this](const QVariant &) {
-        return nightSlip(this->stay->masterBase.arr, this->stay.loaded());
+        return nightArrivalError(this->stay->masterBase.arr, this->stay.loaded());
     };
     const FieldRules fixed{.locks = {"fixed"}};
-    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .edited = [this] { getPageValues(); }};
+    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
     const FieldRules ofGroup{.locks = {"fixed"},
-                             .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
+                             .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
         this,
         {{"masterBase.rsvMan",
           "res_p_colon",
-          names->resrvName,
+          bookerNames->resrvName,
           {.check = required("res_person_not_null", hasBooker),
            .locks = {"fixed"},
-           .edited = [this] { names->bookerLeft(); }}},
+           .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
          {"masterGuest.name",
           "name_colon",
-          names->guestName,
-          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
-         {"masterGuest.mobile", "cellphone_colon", mobile, {.check = BookerNames::mobileFault, .locks = {"fixed"}}},
+          bookerNames->guestName,
+          {.check = required("name_not_null"), .locks = {"fixed"}, .onEdited = [this] { bookerNames->splitName(); }}},
+         {"masterGuest.mobile",
+          "cellphone_colon",
+          mobile,
+          {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
          {"masterGuest.phone", "phone_colon", phone, fixed},
          {"", "arr_time_gridColumn", arrTime, {.check = nightFault, .locks = {"arrival"}}},
          {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
-         {"", "", keepTimeDay, {.beside = true}},
+         {"", "", keepTimeDay, {.sharesCaption = true}},
          {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
          {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
          {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
@@ -74,7 +77,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     connect(&stay, &ShownStay::changed, this, [this] {
         if (openFlag())
             return;
-        fields->follow(*this->stay);
+        fields->showExternalChanges(*this->stay);
         arrTime->setSelectedDate(this->stay->masterBase.arr);
     });
 }
@@ -83,10 +86,10 @@ void ResrvStep2::setPageValues()
 {
     fields->show(*stay);
     arrTime->setSelectedDate(stay->masterBase.arr);
-    showKeepDay();
+    showHoldDay();
 }
 
-void ResrvStep2::showKeepDay()
+void ResrvStep2::showHoldDay()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
@@ -96,22 +99,22 @@ void ResrvStep2::showKeepDay()
 void ResrvStep2::opened()
 {
     stay->selectedStepName = stepName;
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     fields->lock("fixed", locks.all || stay->isTaobaoface());
     fields->lock("all", locks.all);
     fields->lock("arrival", locks.arrival);
-    fields->follow(*stay);                          // it may be a group now
+    fields->showExternalChanges(*stay);             // it may be a group now
     arrTime->setSelectedDate(stay->masterBase.arr); // the first block may begin on another day now
-    showKeepDay();
-    names->resrvName->setFocus(Qt::TabFocusReason);
-    names->resrvName->selectAll();
+    showHoldDay();
+    bookerNames->resrvName->setFocus(Qt::TabFocusReason);
+    bookerNames->resrvName->selectAll();
 }
 
 void ResrvStep2::getPageValues()
 {
     const auto arrived = stay->masterBase.arr, known = stay->masterBase.cutoffDate;
     const auto number = stay->masterGuest.mobile;
-    fields->take(*stay);
+    fields->writeTo(*stay);
     // Lists show the booker's number, and there is no other field for it.
     if (auto &base = stay->masterBase;
         !number.isEmpty() && base.mobile == number && base.rsvMan == stay->masterGuest.name)
@@ -120,16 +123,16 @@ void ResrvStep2::getPageValues()
     auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
     if (const auto typed = arrTime->selectedDate().time();
         typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
-        comeAt(*stay, typed);
+        setArrivalTime(*stay, typed);
     if (until.isValid() && (until != known || arr != arrived)) {
         // A day that was agreed otherwise stays.
         const bool isUsual =
-            !known.isValid() || known.date() == arr.date() || known == heldUntil(arrived, known.time());
-        until = isUsual ? heldUntil(arr, until.time()) : momentAt(known.date(), until.time());
-        showKeepDay();
+            !known.isValid() || known.date() == arr.date() || known == roomHoldDeadline(arrived, known.time());
+        until = isUsual ? roomHoldDeadline(arr, until.time()) : dateTimeAt(known.date(), until.time());
+        showHoldDay();
     }
     if (until != known || arr != arrived)
-        stay.edited(); // the step of the blocks and the summaries show them
+        stay.notifyEdited(); // the step of the blocks and the summaries show them
 }
 
-bool ResrvStep2::validate() { return check({fields}); }
+bool ResrvStep2::validate() { return validateForms({fields}); }

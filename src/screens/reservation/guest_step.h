@@ -20,10 +20,10 @@ public:
     void getPageValues() override;
     bool validate() override;
 
-    BookerNames *const names;
+    BookerNames *const bookerNames;
 
 private:
-    void showKeepDay();
+    void showHoldDay();
 
     FieldTable *fields;
     TimeField *arrTime, *keepTime;

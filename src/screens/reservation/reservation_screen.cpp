@@ -12,13 +12,13 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
-#include "screens/stay/saving/typed_over.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 
 #include <QKeyEvent>
@@ -26,16 +26,16 @@
 
 ReservationScreen::ReservationScreen(QLatin1String key)
     : StayScreen({key, true, StaticVar::resrvDto})
-    , names(new BookerNames(stay))
+    , bookerNames(new BookerNames(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
-    , onOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
+    , isOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
 {
     setText(detail, "detail");
     setText(printBtn, "print_label");
     connect(printBtn, &QPushButton::clicked, this, &ReservationScreen::print);
-    showKey(printBtn, Qt::ALT | Qt::Key_P);
-    shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
+    showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
+    bindShortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
 }
 
 void ReservationScreen::dealWithData(const QVariant &data)
@@ -44,7 +44,7 @@ void ReservationScreen::dealWithData(const QVariant &data)
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
-        setReservationDefaults(record, onOnePage);
+        setReservationDefaults(record, isOnePage);
     StayScreen::dealWithData(QVariant::fromValue(record));
 }
 
@@ -65,32 +65,32 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
 
 FMasterDto ReservationScreen::newRecord()
 {
-    holdersNumber.clear();
-    return newReservation(onOnePage);
+    cardHolderMobile.clear();
+    return newReservation(isOnePage);
 }
 
-void ReservationScreen::learnPrices()
+void ReservationScreen::markPricesUnchanged()
 {
     auto typed = *stay;
-    takePrices(typed, stay.loaded());
+    copyPrices(typed, stay.loaded());
     if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
-        stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
+        stay.applyServerChange([now = *stay](FMasterDto &reservation) { copyPrices(reservation, now); });
 }
 
-void ReservationScreen::takeHolder(const QVariant &card)
+void ReservationScreen::applyCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
     const auto take = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
         // Another payer may have been chosen meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
-        names->forgetFormer(holder.name);
-        reserveFor(*stay, holder, std::exchange(holdersNumber, holder.mobile));
-        stay.edited();
-        names->splitName();
+        bookerNames->clearFormerGuest(holder.name);
+        setBookingMember(*stay, holder, std::exchange(cardHolderMobile, holder.mobile));
+        stay.notifyEdited();
+        bookerNames->splitName();
     };
-    const LookUp background(this);
-    FMemberFacadeService::findHolder(cardNo, {this, take});
+    const LookupScope background(this);
+    FMemberFacadeService::findCardHolder(cardNo, {this, take});
 }
 
 void ReservationScreen::print()
@@ -104,49 +104,51 @@ void ReservationScreen::print()
         return void(TheAlert::show(Language::text("resrv_save_first")));
     // A colleague may have changed it, and the paper's lower half is as the hotel has it now.
     const auto print = [this](const FMasterDto &known) {
-        auto reservation = asItComes(known);
+        auto reservation = withSingleRoomData(known);
         MivoUtil::translatePageValues(reservation);
         const auto name = [reservation](const QString &company) mutable {
             reservation.companyDes = company;
-            BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
+            BillPrintWndPM::printBill(
+                {"RESRV", reservation.masterBase.id.toString(), confirmationBillData(reservation)});
         };
-        MivoUtil::companyName(reservation, {whileOpen(), name});
+        MivoUtil::companyName(reservation, {openContext(), name});
     };
-    stay.whenRead({whileOpen(), print});
+    stay.fetchLatest({openContext(), print});
 }
 
 void ReservationScreen::save(bool goingOn)
 {
-    if (!isAsked() && (goingOn || UserManager::checkAuthAndAlert(saveRight())))
-        FieldTable::submit(this, {this, [this, goingOn] { saveKnown(goingOn); }});
+    if (!isQuestionOpen() && (goingOn || UserManager::checkAuthAndAlert(savePermission())))
+        FieldTable::submit(this, {this, [this, goingOn] { validateAndSave(goingOn); }});
 }
 
-void ReservationScreen::saveKnown(bool goingOn)
+void ReservationScreen::validateAndSave(bool goingOn)
 {
     getStepValues();
     if (!stay->isNew() && !stay.isChanged())
-        return tellSaved(Language::text("no_find_any_modify"));
+        return showSaveResult(Language::text("no_find_any_modify"));
     if (!steps->validateAll())
         return;
     // Whoever asks again while the prices are being looked at saves once.
-    names->whenNamed({whileOpen(), [this, goingOn] {
-                          const Reply<> allowed{
-                              whileOpen(),
-                              confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })};
-                          confirmPrices(allowed);
-                      }});
+    bookerNames->confirmGuestName(
+        {openContext(), [this, goingOn] {
+             const Callback<> allowed{
+                 openContext(),
+                 latestConfirmation([this, goingOn, keysWait = TypeAhead::pause(this)] { send(goingOn); })};
+             confirmPrices(allowed);
+         }});
 }
 
 void ReservationScreen::send(bool goingOn)
 {
     if (goingOn)
-        tell(Language::text("system_auto_save"));
+        showStatus(Language::text("system_auto_save"));
     setSaving(true);
     // The tray forgets what was parked also when the screen shows something else by then.
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto parked = trayId(*stay);
-    const auto isShown = stay.stillOn(this);
-    saveTyped(*stay, stay.loaded(),
+    const auto isShown = stay.makeStillShownCheck(this);
+    saveEdits(*stay, stay.loaded(),
               {login,
                [=, this](const FMasterDto &answer) {
                    TrayManager::getInstance().removeTray(parked);
@@ -159,8 +161,8 @@ void ReservationScreen::send(bool goingOn)
                    MivoUtil::showFaultMessage(fault);
                    if (!isShown())
                        return;
-                   tell({});
+                   showStatus({});
                    setSaving(false);
-                   lookAgain(fault);
+                   reloadAfterFailure(fault);
                }});
 }

@@ -25,26 +25,26 @@ protected:
     void save() override { save(false); }
     // Going on from the last step that a new reservation needs saves it.
     void save(bool goingOn);
-    virtual QString saveRight() const { return "resrv!fit!edit"; }
+    virtual QString savePermission() const { return "resrv!fit!edit"; }
     // Of the form: goes on with prices that are known, and allowed.
-    virtual void confirmPrices(const Reply<> &allowed) = 0;
+    virtual void confirmPrices(const Callback<> &allowed) = 0;
     // In place of the record that was typed.
     virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
 
     // The price that a new reservation begins with is nobody's change.
-    void learnPrices();
+    void markPricesUnchanged();
     // The holder of the card books, and comes.
-    void takeHolder(const QVariant &card);
+    void applyCardHolder(const QVariant &card);
 
-    BookerNames *const names;
+    BookerNames *const bookerNames;
     QPushButton *detail, *printBtn;
 
 private:
     void print();
-    void saveKnown(bool goingOn);
+    void validateAndSave(bool goingOn);
     void send(bool goingOn);
 
-    const bool onOnePage;
-    Latest confirmed;
-    QString holdersNumber; // which came with the last card
+    const bool isOnePage;
+    StaleReplyFilter latestConfirmation;
+    QString cardHolderMobile; // which came with the last card
 };

@@ -9,7 +9,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/guest_step.h"
@@ -20,7 +20,7 @@
 #include "screens/stay/folio/deposit_step.h"
 #include "screens/stay/folio/folio_step.h"
 #include "screens/stay/record/summaries.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -48,18 +48,18 @@ ResrvClient::ResrvClient()
     salesStep = new ResrvStep3(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
         // What was typed goes along.
-        const auto page = Views::preferred(CLIENT_RESRV);
+        const auto page = Views::preferredScreen(CLIENT_RESRV);
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
     });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
-    auto *guestStep = new ResrvStep2(stay, names);
-    shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        steps->reach(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has none yet
+    auto *guestStep = new ResrvStep2(stay, bookerNames);
+    bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
+        steps->runInStep(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has none yet
     });
-    const auto postCharge = [this, folio] { steps->reach(RESRV_STEP7, [folio] { folio->post(); }); };
-    shortcut(this, Qt::ALT | Qt::Key_E, postCharge);
+    const auto postCharge = [this, folio] { steps->runInStep(RESRV_STEP7, [folio] { folio->postCharge(); }); };
+    bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},
               {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
@@ -72,30 +72,30 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
-    connect(&pricing, &Pricing::changed, this, &ResrvClient::learnPrices);
+    connect(&pricing, &Pricing::changed, this, &ResrvClient::markPricesUnchanged);
     // Who books for a company is it until another name is typed, or the company is none any more.
     connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
         const auto text = [&](const char *name) {
             return value(fields->partners.companyInput->selectedItem(), name).toString();
         };
-        bookFor(text("name"));
+        setBooker(text("name"));
         if (const auto contact = text("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
-        stay.edited();
+        stay.notifyEdited();
     });
     connect(&pricing, &Pricing::changed, this, [this] {
         const auto &base = stay->masterBase;
         if (!company.isEmpty() && base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
-            bookFor({});
-            stay.edited();
+            setBooker({});
+            stay.notifyEdited();
         }
     });
-    connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
-    connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeAsked, this, postCharge);
+    connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyCardHolder);
+    connect(rooms, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
+    connect(rooms, &ResrvList::feeRequested, this, postCharge);
 }
 
-void ResrvClient::bookFor(const QString &name)
+void ResrvClient::setBooker(const QString &name)
 {
     auto &booker = stay->masterBase.rsvMan;
     if (booker.isEmpty() || booker == company)
@@ -106,14 +106,14 @@ void ResrvClient::bookFor(const QString &name)
 QString ResrvClient::firstStep() const
 {
     // Lists ask for the folio by the name that it has in a stay.
-    return stay.shared()->isNew()                                        ? RESRV_STEP1
+    return stay.sharedRecord()->isNew()                                  ? RESRV_STEP1
            : stay.loaded().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
 }
 
-void ResrvClient::confirmPrices(const Reply<> &allowed)
+void ResrvClient::confirmPrices(const Callback<> &allowed)
 {
-    blocksStep->confirm({whileOpen(), [this, allowed] {
+    blocksStep->confirm({openContext(), [this, allowed] {
                              getStepValues();
                              salesStep->confirm(allowed);
                          }});
@@ -126,13 +126,13 @@ void ResrvClient::showSaved(const FMasterDto &answer, bool goingOn)
     record.selectedStepName = goingOn                                    ? RESRV_STEP4
                               : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
-    show(record);
-    tellSaved(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
+    showRecord(record);
+    showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!goingOn)
-        tellFreeNights(answer);
+        warnOfUnpricedNights(answer);
 }
 
-void ResrvClient::tellFreeNights(const FMasterDto &answer)
+void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
 {
     struct Told
     {
@@ -140,18 +140,19 @@ void ResrvClient::tellFreeNights(const FMasterDto &answer)
         QString text;
     };
     const auto told = std::make_shared<Told>();
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
         if (rate.flag == '2' || rate.price == RateKind::Free)
             continue;
         ++told->open;
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {block.id.toDouble()}),
-            {UserManager::whileLoggedIn(),
+            {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
+            {UserManager::sessionContext(),
              [told, rmtype = block.rmtype,
               days = StayTime{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
-                 if (const auto night = freeNight(nights, days, DateUtils::bizDate.value().date()); night.isValid())
+                 if (const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
+                     night.isValid())
                      told->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
                                    DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_house_price_is_0") +
                                    '\n';

@@ -16,13 +16,13 @@ public:
 
 protected:
     QString firstStep() const override;
-    void confirmPrices(const Reply<> &allowed) override;
+    void confirmPrices(const Callback<> &allowed) override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 
 private:
     // The first night of each block that costs nothing though it should.
-    void tellFreeNights(const FMasterDto &answer);
-    void bookFor(const QString &name);
+    void warnOfUnpricedNights(const FMasterDto &answer);
+    void setBooker(const QString &name);
 
     Pricing pricing;
     QString company; // that has booked

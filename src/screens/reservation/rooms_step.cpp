@@ -5,8 +5,8 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/guest/guest_identity.h"
 #include "hotel/guest/name_split.h"
-#include "hotel/guest/who_is_meant.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/rooms.h"
 #include "hotel/room/room_service.h"
@@ -14,20 +14,20 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/reservation/booker_names.h"
 #include "screens/reservation/reservation_actions.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/draft.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 #include "ui/tiles/tile.h"
 
@@ -63,16 +63,16 @@ ResrvList::ResrvList(ShownStay &stay)
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {"rmno", "room_no", 73},
                          {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
-                         {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
+                         {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
                          {"realRate", "house_price", 70}}))
     , freeRooms(new Grid({{"code", "room_no", 74},
                           {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , count(new QLabel)
-    , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
-    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeAsked(); }),
-                                            [this] { return chosen(); }))
+    , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return selectedRooms(); }))
+    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeRequested(); }),
+                                            [this] { return selectedRooms(); }))
     , lists(new QWidget)
 {
     board = new ActionBoard(wholeActions, 6); // asks at once what is chosen
@@ -80,7 +80,7 @@ ResrvList::ResrvList(ShownStay &stay)
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
     // Those that were only a count have an id as soon as they have a number, or a name of their own.
-    dgDetail->isMadeOf = [](const QVariant &room, const QVariant &before) {
+    dgDetail->isReplacementOf = [](const QVariant &room, const QVariant &before) {
         return value(before, "id").toDouble() <= 0 && !value(room, "rmno").toString().isEmpty() &&
                value(room, "masterRsvSrcId") == value(before, "masterRsvSrcId");
     };
@@ -93,30 +93,30 @@ ResrvList::ResrvList(ShownStay &stay)
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
            new ActionBar(actions, 4)}
         .attachTo(lists);
-    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board, this), 1}}.attachTo(this);
+    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {makeScrollArea(board, this), 1}}.attachTo(this);
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
-        if (Draft::in(board)) // until what was typed there is settled
-            allBtnBar->setSelectedIndex(Whole);
-        Draft::leave(board, {this, [this, view] {
-                                 allBtnBar->setSelectedIndex(view);
-                                 showRows();
-                             }});
+        if (UnsavedChanges::find(board)) // until what was typed there is settled
+            allBtnBar->setSelectedIndex(WholeReservation);
+        UnsavedChanges::confirmLeave(board, {this, [this, view] {
+                                                 allBtnBar->setSelectedIndex(view);
+                                                 showRows();
+                                             }});
     });
-    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
-    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
-    actions->actOn(freeRooms, "resrv_arrange");
-    dgDetail->mayType = [this, &stay](const QVariant &room) {
+    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::updateSelection);
+    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::updateSelection);
+    actions->bindToSelection(freeRooms, "resrv_arrange");
+    dgDetail->canEdit = [this, &stay](const QVariant &room) {
         if (StayDesk::isReadOnly(*stay))
             return true;
         const auto sta = value(room, "sta").toString();
         if (sta.isEmpty() || sta == StaySta::RESERVED)
             return UserManager::checkAuthAndAlert("resrv!fit!edit");
-        remark(dgDetail, FrontDesk::notExpected(value(room, "name").toString(), sta));
+        showFieldHint(dgDetail, FrontDesk::notExpectedMessage(value(room, "name").toString(), sta));
         return false;
     };
-    connect(dgDetail, &Grid::edited, this, &ResrvList::take);
+    connect(dgDetail, &Grid::edited, this, &ResrvList::applyTypedValue);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
@@ -124,11 +124,12 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                wanted = {int(chosen().in(StaySta::RESERVED).size() - chosen().arranged().size()),
-                          countRooms(rooms).arranged};
+                requestedArrangement = {
+                    int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
+                    countRooms(rooms).arranged};
             // A button that is switched off hands the focus on, out of this step.
             focusView();
-            Q_EMIT arranged();
+            Q_EMIT reservationChanged();
         });
 }
 
@@ -148,7 +149,7 @@ void ResrvList::closed()
 
 void ResrvList::openLog()
 {
-    allBtnBar->setSelectedIndex(Whole);
+    allBtnBar->setSelectedIndex(WholeReservation);
     showRows();
     wholeActions->run("log");
 }
@@ -161,18 +162,18 @@ void ResrvList::focusView()
 
 void ResrvList::setPageValues()
 {
-    latest.forget();
-    latestBlocks.forget();
-    freeFor.clear();
+    latest.discardPending();
+    latestBlocks.discardPending();
+    freeRoomsKey.clear();
     // Nobody takes the rooms of the reservation before for this one's.
-    if (std::exchange(shownFor, stay->masterBase.id) != stay->masterBase.id) {
-        latestFree.forget();
+    if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
+        latestFree.discardPending();
         rooms.clear();
-        wanted = {};
-        waiting.reset();
-        typedNumber.clear();
-        justNumbered.clear();
-        isInTurn = false;
+        requestedArrangement = {};
+        nextRoom.reset();
+        typedRoomNumber.clear();
+        newlyNumberedRooms.clear();
+        isNamedAfterNumbering = false;
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -194,23 +195,24 @@ void ResrvList::load(bool isChosen)
                                            : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
-    blocks({}, id, {whileOpen(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
-    lines({}, id, {whileOpen(), latest([this, isChosen](const QList<ResrvListDto> &rows) {
+    blocks({}, id, {openContext(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
+    lines({}, id, {openContext(), latest([this, isChosen](const QList<ResrvListDto> &rows) {
                        const auto known = std::exchange(rooms, rows);
-                       numberRows(rooms);
+                       assignTemporaryIds(rooms);
                        for (const auto &room : std::as_const(rooms))
                            if (!known.isEmpty() && !room.rmno.isEmpty() &&
                                std::ranges::find(known, room.id, &ResrvListDto::id) == known.end())
-                               justNumbered << room.id;
+                               newlyNumberedRooms << room.id;
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
                        // Who left the name by a click on another line types there, unless the guest who was just named
                        // stands in its place now.
-                       const bool isChosenSince = waiting && dgDetail->isChosen() && former.id != named &&
+                       const bool isChosenSince = nextRoom && dgDetail->isRowChosen() && former.id != lastNamedRoom &&
                                                   std::ranges::find(rooms, former.id, &ResrvListDto::id) != rooms.end();
-                       freeFor.clear();
+                       freeRoomsKey.clear();
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
-                       if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
+                       if (const auto [most, before] = std::exchange(requestedArrangement, {});
+                           arranged - before < most)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
                                                                    std::max(0, arranged - before)));
                        count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
@@ -223,26 +225,27 @@ void ResrvList::load(bool isChosen)
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
                        if (const auto number = dgDetail->selectedItems<ResrvListDto>().value(0).rmno;
-                           !number.isEmpty() && !isSame(number, typedNumber))
-                           typedNumber.clear(); // another room was chosen since
+                           !number.isEmpty() && !isSame(number, typedRoomNumber))
+                           typedRoomNumber.clear(); // another room was chosen since
                        // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
-                       if (!typedNumber.isEmpty() && arranged == all && justNumbered.size() > 2 && !isInTurn) {
-                           typedNumber.clear();
-                           waiting = justNumbered.first();
+                       if (!typedRoomNumber.isEmpty() && arranged == all && newlyNumberedRooms.size() > 2 &&
+                           !isNamedAfterNumbering) {
+                           typedRoomNumber.clear();
+                           nextRoom = newlyNumberedRooms.first();
                        }
-                       if (const auto room = std::exchange(waiting, {}); room && !isChosenSince)
-                           goOn(arranged == all ? *room : Num());
-                       dgDetail->setChosen(isChosen || isChosenSince || all == 1);
-                       select();
+                       if (const auto room = std::exchange(nextRoom, {}); room && !isChosenSince)
+                           selectNextLine(arranged == all ? *room : Num());
+                       dgDetail->setRowChosen(isChosen || isChosenSince || all == 1);
+                       updateSelection();
                    })});
 }
 
 // To the line that is typed in next: this room's or an open one, or else where a number is still to come.
-void ResrvList::goOn(Num room)
+void ResrvList::selectNextLine(Num room)
 {
     const auto here = dgDetail->currentIndex();
     const int meant = findLine(0, [room](const ResrvListDto &line) { return line.id == room; });
-    int line = findOpen(meant < 0 ? here.row() : meant);
+    int line = findUnnamedLine(meant < 0 ? here.row() : meant);
     if (line < 0)
         line = findLine(0, [](const ResrvListDto &line) { return line.rmno.isEmpty(); });
     if (line >= 0)
@@ -257,14 +260,14 @@ void ResrvList::showRows()
     const int view = allBtnBar->selectedIndex();
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);
-    lists->setVisible(view != Whole);
-    board->parentWidget()->parentWidget()->setVisible(view == Whole); // with what scrolls it
-    select();
+    lists->setVisible(view != WholeReservation);
+    board->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // with what scrolls it
+    updateSelection();
 }
 
-ChosenRooms ResrvList::chosen() const
+ChosenRooms ResrvList::selectedRooms() const
 {
-    ChosenRooms chosen{stay.shared(), {}, {}, stay.isChanged(), stay->isHistory()};
+    ChosenRooms chosen{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
         chosen.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -276,21 +279,21 @@ ChosenRooms ResrvList::chosen() const
                 chosen.rooms.append(room);
     }
     const int left = countRooms(rooms).all;
-    chosen.isAll = chosen.in(StaySta::RESERVED).size() == left;
-    chosen.gone = int(rooms.size()) - left;
+    chosen.isWholeReservation = chosen.withStatus(StaySta::RESERVED).size() == left;
+    chosen.cancelledCount = int(rooms.size()) - left;
     for (const auto &room : freeRooms->selectedItems())
         chosen.numbers.append(value(room, "code").toString());
     return chosen;
 }
 
-void ResrvList::select()
+void ResrvList::updateSelection()
 {
-    askFreeRooms();
+    fetchFreeRooms();
     actions->refresh();
     wholeActions->refresh();
 }
 
-static void listFree(const ResrvListDto &room, const Reply<QVariantList> &answer)
+static void queryFreeRooms(const ResrvListDto &room, const Callback<QVariantList> &answer)
 {
     RoomQueryDto query;
     query.staOcc = "V";
@@ -301,56 +304,57 @@ static void listFree(const ResrvListDto &room, const Reply<QVariantList> &answer
 }
 
 // For the first of the lines that can have the room; for none of them it is the first one again.
-static void findFree(const QList<ResrvListDto> &lines, const std::function<bool(const QString &number)> &isMeant,
-                     const Reply<ResrvListDto, QVariantList> &answer, int asked = 0)
+static void findFreeRoom(const QList<ResrvListDto> &lines, const std::function<bool(const QString &number)> &isMeant,
+                         const Callback<ResrvListDto, QVariantList> &answer, int asked = 0)
 {
     const auto line = lines[asked % lines.size()];
-    listFree(line, {answer, [=](const QVariantList &free) {
-                        const bool isFree = std::ranges::any_of(
-                            free, [&](const QVariant &room) { return isMeant(value(room, "code").toString()); });
-                        if (isFree || lines.size() == 1 || asked == lines.size())
-                            answer(line, free);
-                        else
-                            findFree(lines, isMeant, answer, asked + 1);
-                    }});
+    queryFreeRooms(line, {answer, [=](const QVariantList &free) {
+                              const bool isFree = std::ranges::any_of(
+                                  free, [&](const QVariant &room) { return isMeant(value(room, "code").toString()); });
+                              if (isFree || lines.size() == 1 || asked == lines.size())
+                                  answer(line, free);
+                              else
+                                  findFreeRoom(lines, isMeant, answer, asked + 1);
+                          }});
 }
 
 // Of the type of the first chosen room that can have one.
-void ResrvList::askFreeRooms()
+void ResrvList::fetchFreeRooms()
 {
-    const auto reserved = chosen().in(StaySta::RESERVED);
+    const auto reserved = selectedRooms().withStatus(StaySta::RESERVED);
     if (reserved.isEmpty() || !openFlag())
         return;
     const auto &room = reserved.first();
     const auto wanted = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
-    if (std::exchange(freeFor, wanted) == wanted)
+    if (std::exchange(freeRoomsKey, wanted) == wanted)
         return;
     freeRooms->setRows({}); // those of another type or other days
-    const Unheard quiet;
-    listFree(room, {whileOpen(), latestFree([this](const QVariantList &free) {
-                        freeRooms->setRows(free);
-                        actions->refresh();
-                    })});
+    const IgnoreFailures quiet;
+    queryFreeRooms(room, {openContext(), latestFree([this](const QVariantList &free) {
+                              freeRooms->setRows(free);
+                              actions->refresh();
+                          })});
 }
 
 // The same for all that differ in their digits alone: "A101" and "a102".
-static QString formOf(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
+static QString numberPattern(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
 
 // A number is the room that the guest gets, and no name; so is what is written like one. Whether it is free is asked
 // here, since hands are faster than the list beside. Its line then waits for its guest; where it was refused, or is
 // asked about, the line is as it was before.
-void ResrvList::take(int row)
+void ResrvList::applyTypedValue(int row)
 {
     auto *list = dgDetail->model();
     const auto room = toRecord<ResrvListDto>(list->row(row));
     const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
     list->setValue(row, "name", former == rooms.end() ? QString() : former->name);
-    const bool isChosen = dgDetail->isChosen();
+    const bool isChosen = dgDetail->isRowChosen();
     const bool hasLetters = std::ranges::any_of(room.name, [](QChar c) { return c.isLetter(); });
-    const auto isNumber = [=, form = formOf(room.name)](const QSet<QString> &free) {
-        return !hasLetters || std::ranges::any_of(free, [&](const auto &number) { return formOf(number) == form; });
+    const auto isNumber = [=, form = numberPattern(room.name)](const QSet<QString> &free) {
+        return !hasLetters ||
+               std::ranges::any_of(free, [&](const auto &number) { return numberPattern(number) == form; });
     };
-    if (room.name.isEmpty() || !(formOf(room.name).contains('0') || isNumber(freeRooms->keys())))
+    if (room.name.isEmpty() || !(numberPattern(room.name).contains('0') || isNumber(freeRooms->keys())))
         return nameGuest(row, room.name, isChosen);
     const auto isTyped = std::bind_front(isSame, room.name);
     const auto findTyped = [=, this] {
@@ -359,35 +363,36 @@ void ResrvList::take(int row)
     QList<ResrvListDto> lines;
     if (!isChosen)
         findLine(row, [&, isKnown = findTyped() >= 0](const ResrvListDto &line) {
-            if (line.rmno.isEmpty() && std::ranges::none_of(lines, std::bind_front(isAlike, line)))
+            if (line.rmno.isEmpty() && std::ranges::none_of(lines, std::bind_front(hasSameTypeAndDates, line)))
                 lines << line;
             return isKnown && !lines.isEmpty(); // a new one may be for a later line, of another type or for other days
         });
     if (lines.isEmpty()) { // where all have their numbers, each gets another in turn
-        const bool isDone = !isChosen && isSame(typedNumber, room.rmno);
+        const bool isDone = !isChosen && isSame(typedRoomNumber, room.rmno);
         lines << toRecord<ResrvListDto>(list->row(findLine(row + isDone, [](const auto &) { return true; })));
     }
-    findFree(lines, isTyped,
-             {whileOpen(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
-                  QSet<QString> numbers;
-                  for (const auto &one : free)
-                      numbers.insert(value(one, "code").toString());
-                  const auto number = std::ranges::find_if(numbers, isTyped);
-                  const bool isFree = number != numbers.end();
-                  const int known = isFree ? -1 : findTyped();
-                  if (!isFree && known < 0 && !isNumber(numbers))
-                      return nameGuest(list->findKey(key), room.name, isChosen);
-                  typedNumber = room.name;
-                  dgDetail->select(known < 0 ? QVariant::fromValue(line) : list->row(known));
-                  dgDetail->setChosen(isChosen && list->key(dgDetail->currentIndex().row()) == key);
-                  freeRooms->setRows(free);
-                  if (isFree) {
-                      freeRooms->selectKey(*number);
-                      actions->run("resrv_arrange");
-                  } else if (known < 0) {
-                      remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
-                  }
-              }});
+    findFreeRoom(lines, isTyped,
+                 {openContext(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
+                      QSet<QString> numbers;
+                      for (const auto &one : free)
+                          numbers.insert(value(one, "code").toString());
+                      const auto number = std::ranges::find_if(numbers, isTyped);
+                      const bool isFree = number != numbers.end();
+                      const int known = isFree ? -1 : findTyped();
+                      if (!isFree && known < 0 && !isNumber(numbers))
+                          return nameGuest(list->findKey(key), room.name, isChosen);
+                      typedRoomNumber = room.name;
+                      dgDetail->select(known < 0 ? QVariant::fromValue(line) : list->row(known));
+                      dgDetail->setRowChosen(isChosen && list->key(dgDetail->currentIndex().row()) == key);
+                      freeRooms->setRows(free);
+                      if (isFree) {
+                          freeRooms->selectKey(*number);
+                          actions->run("resrv_arrange");
+                      } else if (known < 0) {
+                          showFieldHint(freeRooms,
+                                        LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
+                      }
+                  }});
 }
 
 // From this line on, or else from the first.
@@ -405,63 +410,64 @@ int ResrvList::findLine(int from, const std::function<bool(const ResrvListDto &r
 
 // Where nobody stands yet, or only who booked several rooms or has this one only since it got its number. Who is typed
 // after a number comes into that room or into none.
-int ResrvList::findOpen(int from, const QString &number) const
+int ResrvList::findUnnamedLine(int from, const QString &number) const
 {
     const auto &booker = stay->masterGuest.name;
-    return findLine(from, [&, open = bookersOf(rooms, booker) << QString()](const ResrvListDto &room) {
+    return findLine(from, [&, open = multiRoomBookers(rooms, booker) << QString()](const ResrvListDto &room) {
         const bool isMeant = isSame(room.rmno, number);
         return (isMeant || number.isEmpty()) &&
-               (open.contains(room.name) || (room.name == booker && (isMeant || justNumbered.contains(room.id))));
+               (open.contains(room.name) || (room.name == booker && (isMeant || newlyNumberedRooms.contains(room.id))));
     });
 }
 
 // Whoever stands in a line that the user hasn't chosen stays there.
 void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
 {
-    const auto number = std::exchange(typedNumber, {});
+    const auto number = std::exchange(typedRoomNumber, {});
     if (!isChosen && !typed.isEmpty()) {
-        row = findOpen(row, number);
+        row = findUnnamedLine(row, number);
         if (row < 0 && !number.isEmpty()) {
             load(); // which lets a number follow also at the end of the list
-            return sayInPassing(Language::text("list_row_unchosen") + u'\n' + typed, Passing::Fault);
+            return showToast(Language::text("list_row_unchosen") + u'\n' + typed, ToastKind::Error);
         }
     }
     if (row < 0)
-        return TypedAhead::refuse(Language::text("list_ended"));
+        return TypeAhead::rejectTyping(Language::text("list_ended"));
     const auto before = value(dgDetail->model()->row(row), "name").toString();
     dgDetail->model()->setValue(row, "name", typed);
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    const bool isOnlyBooked = justNumbered.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
-    waiting = isChosen ? Num() : justNumbered.value(0);
-    named = room.id;
-    isInTurn = isInTurn || !room.rmno.isEmpty();
+    const bool isOnlyBooked =
+        newlyNumberedRooms.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
+    nextRoom = isChosen ? Num() : newlyNumberedRooms.value(0);
+    lastNamedRoom = room.id;
+    isNamedAfterNumbering = isNamedAfterNumbering || !room.rmno.isEmpty();
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
         return saveName(room, before, isOnlyBooked);
     load();
     TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                   {whileOpen(), [this](TheAlert::Button) { focusView(); }});
+                   {openContext(), [this](TheAlert::Button) { focusView(); }});
 }
 
 // Also when the user has gone on to another screen.
 void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const QPointer shown(whileOpen());
+    auto *login = UserManager::sessionContext();
+    const QPointer shown(openContext());
     // Nobody was named there, or nobody knows; what is typed next may be for the same line.
     const auto goBack = [=, this](bool isChosen) {
         if (!shown)
             return;
-        waiting.reset();
-        typedNumber = room.rmno;
+        nextRoom.reset();
+        typedRoomNumber = room.rmno;
         dgDetail->setRows(rooms);
         dgDetail->select(QVariant::fromValue(room));
         load(isChosen);
     };
-    const Reply<Fault> failed{login, [=](const Fault &fault) {
-                                  MivoUtil::showFaultMessage(fault);
-                                  goBack(false);
-                              }};
+    const Callback<Fault> failed{login, [=](const Fault &fault) {
+                                     MivoUtil::showFaultMessage(fault);
+                                     goBack(false);
+                                 }};
     const auto save = [=, this](const FMasterDto &guest) {
         // They may be the guest of the reservation now.
         const auto named = [this, shown](const FMasterDto &) {
@@ -471,16 +477,17 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, named}, failed);
     };
-    const auto split = [save, login, keysWait = TypedAhead::pause(this)](FMasterDto guest) {
-        NameSplitUtil::findLatin(guest.masterGuest.name, {login, [save, guest, keysWait](const QString &latin) mutable {
-                                                              guest.masterGuest.name2 = latin;
-                                                              save(guest);
-                                                          }});
+    const auto split = [save, login, keysWait = TypeAhead::pause(this)](FMasterDto guest) {
+        NameSplitUtil::fetchLatinName(guest.masterGuest.name,
+                                      {login, [save, guest, keysWait](const QString &latin) mutable {
+                                           guest.masterGuest.name2 = latin;
+                                           save(guest);
+                                       }});
     };
     // Who booked several rooms lives in one of them at most; a slip in their name may be put right there.
     const auto &booker = stay->masterGuest.name;
-    const bool isSlip = room.id > 0 && MasterUtil::isSlip(room.name, booker);
-    auto bookers = bookersOf(rooms, isSlip ? QString() : booker);
+    const bool isSlip = room.id > 0 && MasterUtil::isTypo(room.name, booker);
+    auto bookers = multiRoomBookers(rooms, isSlip ? QString() : booker);
     if (isOnlyBooked && !isSlip && countRooms(rooms).all > 1)
         bookers << booker;
     const auto giveUp = [=] { goBack(!isOnlyBooked); };
@@ -488,10 +495,10 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
         auto renamed = former;
         renamed.masterGuest.name = room.name;
         if (bookers.contains(former.masterGuest.name)) {
-            MasterUtil::forgetNamed(renamed, former);
+            MasterUtil::resetFormerGuest(renamed, former);
             return split(renamed);
         }
-        BookerNames::rename(renamed, former, {login, split}, {login, giveUp});
+        BookerNames::confirmRename(renamed, former, {login, split}, {login, giveUp});
     };
     if (room.id > 0) {
         const auto compare = [=](const std::optional<FMasterDto> &known) {
@@ -502,7 +509,7 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
             const auto &now = known->masterGuest.name;
             if (now == before || now == room.name)
                 return name(*known);
-            askOver(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
+            confirmOverwrite(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
         };
         StayDesk::load(room.id, false, {login, compare}, failed);
         return;

@@ -26,24 +26,24 @@ public:
 
 Q_SIGNALS:
     // The reservation is another one now, and has to be read again.
-    void arranged();
+    void reservationChanged();
     // A charge for the whole group
-    void feeAsked();
+    void feeRequested();
 
 private:
-    enum View { Blocks, Rooms, Whole };
+    enum View { Blocks, Rooms, WholeReservation };
     void load(bool isChosen = false);
-    void goOn(Num room);
+    void selectNextLine(Num room);
     void showRows();
-    void select();
+    void updateSelection();
     void focusView();
-    void askFreeRooms();
-    void take(int row);
+    void fetchFreeRooms();
+    void applyTypedValue(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
     void saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked);
     int findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const;
-    int findOpen(int from, const QString &number = {}) const;
-    ChosenRooms chosen() const;
+    int findUnnamedLine(int from, const QString &number = {}) const;
+    ChosenRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
     Grid *dgSumery, *dgDetail, *freeRooms;
@@ -52,13 +52,13 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount wanted;           // by those that were to get their numbers, and by all before
-    Num shownFor;               // the reservation
-    QString freeFor;            // type and days
-    QString typedNumber;        // whose guest is typed next
-    QList<Num> justNumbered;    // the rooms, which have who booked as their guest only therefore
-    bool isInTurn = false;      // somebody was named after the room got its number
-    Num named;                  // the last room that got its guest here
-    std::optional<Num> waiting; // once somebody was named, until the list is read again: the room whose turn it is
-    Latest latest, latestBlocks, latestFree;
+    RoomCount requestedArrangement;     // by those that were to get their numbers, and by all before
+    Num shownReservationId;             // the reservation
+    QString freeRoomsKey;               // type and days
+    QString typedRoomNumber;            // whose guest is typed next
+    QList<Num> newlyNumberedRooms;      // the rooms, which have who booked as their guest only therefore
+    bool isNamedAfterNumbering = false; // somebody was named after the room got its number
+    Num lastNamedRoom;                  // the last room that got its guest here
+    std::optional<Num> nextRoom; // once somebody was named, until the list is read again: the room whose turn it is
+    StaleReplyFilter latest, latestBlocks, latestFree;
 };

@@ -15,7 +15,7 @@ ResrvStep3::ResrvStep3(ShownStay &stay, RateFields *fields)
     : StayStep(stay)
     , fields(fields)
 {
-    auto form = fields->sales->form(2);
+    auto form = fields->salesFields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 }
@@ -37,13 +37,13 @@ bool ResrvStep3::validate()
     const bool fits =
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
-    return check({fields->sales}) && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
+    return validateForms({fields->salesFields}) && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
 }
 
-bool ResrvStep3::closing()
+bool ResrvStep3::canLeave()
 {
     if (!stay->isNew())
-        return StayStep::closing();
+        return StayStep::canLeave();
     getPageValues();
     if (!validate())
         return false;
@@ -51,14 +51,14 @@ bool ResrvStep3::closing()
     return true;
 }
 
-void ResrvStep3::confirm(const Reply<> &allowed)
+void ResrvStep3::confirm(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
-    confirmFrom(0, allowed);
+    confirmBlocksFrom(0, allowed);
 }
 
-void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
+void ResrvStep3::confirmBlocksFrom(int index, const Callback<> &allowed)
 {
     while (index < stay->rsvSrcList.size() && !isOpen(*stay, stay->rsvSrcList[index]))
         ++index;
@@ -74,13 +74,13 @@ void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
         {this,
          [=, this](bool holds) {
              if (holds)
-                 return confirmFrom(index + 1, allowed);
-             Q_EMIT stay.stepAsked(stepName);
-             refuseField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
+                 return confirmBlocksFrom(index + 1, allowed);
+             Q_EMIT stay.stepRequested(stepName);
+             rejectField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
                                                                                QString::number(index + 1)));
          }},
         {this, [=, this](const Fault &) {
-             TheAlert::ask(Language::text("resrv_activity_unknown"),
-                           {this, [=, this] { confirmFrom(index + 1, allowed); }});
+             TheAlert::confirm(Language::text("resrv_activity_unknown"),
+                               {this, [=, this] { confirmBlocksFrom(index + 1, allowed); }});
          }});
 }

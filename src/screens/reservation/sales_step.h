@@ -15,16 +15,16 @@ public:
     void opened() override;
     void getPageValues() override;
     bool validate() override;
-    bool closing() override;
+    bool canLeave() override;
     // Whether the rooms may take part in the market activity.
-    void confirm(const Reply<> &allowed) override;
+    void confirm(const Callback<> &allowed) override;
 
 Q_SIGNALS:
     // The user goes on, and everything that a reservation needs is there.
     void completed();
 
 private:
-    void confirmFrom(int block, const Reply<> &allowed);
+    void confirmBlocksFrom(int block, const Callback<> &allowed);
 
     RateFields *const fields;
 };

@@ -50,7 +50,7 @@ StaySummary *blocksSummary(ShownStay &stay)
                                return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
                            }},
                           {"front_query_group",
-                           [isOnlyShown = stay.isOnlyShown](const FMasterDto &stay) {
+                           [isOnlyShown = stay.isOverview](const FMasterDto &stay) {
                                const auto group = stay.masterBase.grpAccnt;
                                return isOnlyShown && group.orZero() > 0 ? group.toString() : QString();
                            }},

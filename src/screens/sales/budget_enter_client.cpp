@@ -7,7 +7,7 @@
 #include "hotel/staff/session.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/grids/figure_sheet.h"
+#include "ui/grids/auto_save_sheet.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -43,7 +43,7 @@ QString itemKey(const QVariant &row) { return value(row, "category").toString() 
 
 const QList<GridColumn> itemColumns{
     {"group", "serial_number", 45},
-    chosenColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
+    choiceColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
@@ -57,17 +57,17 @@ QList<GridColumn> figureColumns(int count, const std::function<QString(int)> &ti
     return columns;
 }
 
-void storeFigure(const Figure &figure, const Reply<> &stored)
+void storeFigure(const CellValue &figure, const Callback<> &stored)
 {
     const auto row = toRecord<BudgetDto>(figure.row);
     const auto period = budgetPeriod(figure.sheet, figure.field);
-    if (row.isOfHotel())
-        saveOrUpdateBudgetEnter(row.ownFigure(period, figure.field), stored);
+    if (row.isCustomItem())
+        saveOrUpdateBudgetEnter(row.toCustomValue(period, figure.field), stored);
     else
-        saveOrUpdateBudget(row.reportFigure(period, figure.field), stored);
+        saveOrUpdateBudget(row.toReportValue(period, figure.field), stored);
 }
 
-void findFigure(const Figure &figure, const Reply<QVariant> &now)
+void findFigure(const CellValue &figure, const Callback<QVariant> &now)
 {
     const auto find = [=](const QList<BudgetDto> &items) {
         for (const auto &item : items)
@@ -75,32 +75,32 @@ void findFigure(const Figure &figure, const Reply<QVariant> &now)
                 return now(value(row, figure.field));
         now({});
     };
-    listBudgetValues("", "", figure.sheet, "", true, {UserManager::whileLoggedIn(), find});
+    listBudgetValues("", "", figure.sheet, "", true, {UserManager::sessionContext(), find});
 }
 
-void listDays(const QString &item, const QDate &month, const Reply<QList<BudgetDto>> &show)
+void listDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
 {
     // January is "0".
     listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
 }
 
 // A line of the days of a month: seven of them, so that all are in sight.
-struct Week
+struct BudgetWeek
 {
-    static QVariantList of(const QVariant &item, int days)
+    static QVariantList splitIntoWeeks(const QVariant &item, int days)
     {
         QVariantList weeks;
         for (int first = 1; first <= days; first += 7) {
             const int last = std::min(first + 6, days);
             QVariantMap week{{"item", item}, {"first", first}, {"days", QString("%1 – %2").arg(first).arg(last)}};
             for (int day = first; day <= last; ++day)
-                week["value" + QString::number(day - first + 1)] = value(item, fieldOf(day));
+                week["value" + QString::number(day - first + 1)] = value(item, dayField(day));
             weeks << week;
         }
         return weeks;
     }
-    static QByteArray fieldOf(int day) { return "value" + QByteArray::number(day); }
-    static int dayOf(const QVariant &week, const QByteArray &field)
+    static QByteArray dayField(int day) { return "value" + QByteArray::number(day); }
+    static int dayOfMonth(const QVariant &week, const QByteArray &field)
     {
         return value(week, "first").toInt() + field.mid(int(qstrlen("value"))).toInt() - 1;
     }
@@ -108,7 +108,7 @@ struct Week
     {
         Money total = 0;
         for (int i = 1; i <= 7; ++i)
-            total += Money(value(week, fieldOf(i)).toDouble());
+            total += Money(value(week, dayField(i)).toDouble());
         return total;
     }
     static Money total(const QVariantList &weeks)
@@ -116,19 +116,19 @@ struct Week
         return std::accumulate(weeks.begin(), weeks.end(), Money(0),
                                [](Money sum, const QVariant &week) { return sum + total(week); });
     }
-    static void store(const Figure &figure, const Reply<> &stored)
+    static void store(const CellValue &figure, const Callback<> &stored)
     {
-        const auto field = fieldOf(dayOf(figure.row, figure.field));
+        const auto field = dayField(dayOfMonth(figure.row, figure.field));
         auto item = value(figure.row, "item");
         setValue(item, field, value(figure.row, figure.field));
         storeFigure({figure.sheet, item, field, figure.name}, stored);
     }
-    static void find(const Figure &figure, const Reply<QVariant> &now)
+    static void find(const CellValue &figure, const Callback<QVariant> &now)
     {
         const auto month = QDate::fromString(figure.sheet.left(6), "yyyyMM");
-        const auto field = fieldOf(dayOf(figure.row, figure.field));
+        const auto field = dayField(dayOfMonth(figure.row, figure.field));
         listDays(value(value(figure.row, "item"), "itemCode").toString(), month,
-                 {UserManager::whileLoggedIn(), [=](const QList<BudgetDto> &items) {
+                 {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
                       now(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
                   }});
     }
@@ -139,39 +139,42 @@ class BudgetListClient : public AbstractWnd
 {
 public:
     BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &summed)
-        : summed(summed)
+        : onSummed(summed)
     {
         const auto code = value(item, "itemCode").toString();
-        const auto ask = [=, this](const QString &, const ListAnswer &show) {
-            listDays(code, month, {this, [=, this](const QList<BudgetDto> &rows) {
-                                       if (rows.isEmpty())
-                                           return show({});
-                                       if (!before)
-                                           before = rows.first().total();
-                                       show(Week::of(QVariant::fromValue(rows.first()), month.daysInMonth()));
-                                   }});
+        const auto ask = [=, this](const QString &, const ListCallback &show) {
+            listDays(code, month,
+                     {this, [=, this](const QList<BudgetDto> &rows) {
+                          if (rows.isEmpty())
+                              return show({});
+                          if (!originalTotal)
+                              originalTotal = rows.first().total();
+                          show(BudgetWeek::splitIntoWeeks(QVariant::fromValue(rows.first()), month.daysInMonth()));
+                      }});
         };
-        days = new FigureSheet(
+        days = new AutoSaveSheet(
             {.source = ask,
              .identity = "first",
-             .names = {{"days", "date", 80},
-                       {.field = "total",
-                        .title = "total",
-                        .width = 120,
-                        .text = [](const QVariant &week) { return QVariant::fromValue(Week::total(week)); }}},
-             .figures = figureColumns(
+             .nameColumns = {{"days", "date", 80},
+                             {.field = "total",
+                              .title = "total",
+                              .width = 120,
+                              .text =
+                                  [](const QVariant &week) { return QVariant::fromValue(BudgetWeek::total(week)); }}},
+             .valueColumns = figureColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
-             .store = Week::store,
-             .now = Week::find,
+             .save = BudgetWeek::store,
+             .fetchCurrent = BudgetWeek::find,
              // Nothing is typed after the month's end.
-             .window = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
-                 return Week::dayOf(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
+             .editorFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
+                 return BudgetWeek::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
-             .isSigned = true});
+             .allowsNegative = true});
         days->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *sum = new QLabel;
         setLook(sum, "title");
-        connect(days, &FigureSheet::changed, sum, [=, this] { sum->setText(Week::total(days->rows()).toString()); });
+        connect(days, &AutoSaveSheet::changed, sum,
+                [=, this] { sum->setText(BudgetWeek::total(days->rows()).toString()); });
         showTitleBar(true);
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
@@ -181,23 +184,24 @@ public:
     }
 
 protected:
-    void focusStart() override { days->setFocus(Qt::PopupFocusReason); }
+    void setInitialFocus() override { days->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        days->whenStored({UserManager::whileLoggedIn(), [before = before, summed = summed](const QVariantList &rows) {
-                              if (rows.isEmpty())
-                                  return;
-                              const auto sum = Week::total(rows);
-                              // A month without days may have been entered as a whole.
-                              if (sum != Money(0) || before.value_or(0) != Money(0))
-                                  summed(sum);
-                          }});
+        days->notifyWhenSaved(
+            {UserManager::sessionContext(), [before = originalTotal, summed = onSummed](const QVariantList &rows) {
+                 if (rows.isEmpty())
+                     return;
+                 const auto sum = BudgetWeek::total(rows);
+                 // A month without days may have been entered as a whole.
+                 if (sum != Money(0) || before.value_or(0) != Money(0))
+                     summed(sum);
+             }});
     }
 
 private:
-    const std::function<void(Money)> summed;
-    std::optional<Money> before;
-    FigureSheet *days;
+    const std::function<void(Money)> onSummed;
+    std::optional<Money> originalTotal;
+    AutoSaveSheet *days;
 };
 
 } // namespace
@@ -208,7 +212,7 @@ BudgetEnterClient::BudgetEnterClient()
     setRefreshEnable(true);
     auto *name = new QLineEdit;
     auto *type = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + inputTypes);
-    const auto ask = [=](const QString &sheet, const ListAnswer &show) {
+    const auto ask = [=](const QString &sheet, const ListCallback &show) {
         const auto item = name->text().trimmed(), by = type->value();
         if (item.isEmpty() && by.isEmpty())
             listBudgetValues("", item, sheet, by, true, show);
@@ -220,45 +224,47 @@ BudgetEnterClient::BudgetEnterClient()
             return {};
         return [=, this] { openDays(item, month); };
     };
-    months = new FigureSheet(
-        {.source = ask,
-         .identity = itemKey,
-         .names = itemColumns,
-         .figures = figureColumns(12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
-         .store = storeFigure,
-         .now = findFigure,
-         .window = opensDays,
-         .isSigned = true});
+    months = new AutoSaveSheet({.source = ask,
+                                .identity = itemKey,
+                                .nameColumns = itemColumns,
+                                .valueColumns = figureColumns(
+                                    12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
+                                .save = storeFigure,
+                                .fetchCurrent = findFigure,
+                                .editorFor = opensDays,
+                                .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(type, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(name, &QLineEdit::editingFinished, this, [=, this] {
-        if (std::exchange(asked, name->text()) != name->text())
+        if (std::exchange(searchedName, name->text()) != name->text())
             refresh();
     });
 
     const auto isOfHotel = [](const QVariant &item) {
-        return toRecord<BudgetDto>(item).isOfHotel() ? "" : "budget_only_own";
+        return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
     };
     auto *actions = new Actions<QVariant>(
         this,
-        {{.caption = "add_label", .icon = "add", .call = [this](const QVariant &, const Done &done) { add(done); }},
+        {{.caption = "add_label",
+          .icon = "add",
+          .call = [this](const QVariant &, const CompletionHandler &done) { add(done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .refusal = isOfHotel,
+          .refusalReason = isOfHotel,
           .question =
               [this](const QVariant &item) {
                   return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
                                                   year->currentText());
               },
           .call =
-              [this](const QVariant &item, const Done &done) {
-                  BudgetEnter one = BudgetEnter::ofHotel();
+              [this](const QVariant &item, const CompletionHandler &done) {
+                  BudgetEnter one = BudgetEnter::forCurrentHotel();
                   one.code = value(item, "itemCode").toString();
                   one.budgetDate = year->currentText();
                   deleteBudgetEnter(one, done);
               }},
          quitAction()},
-        [this] { return chosen(); });
+        [this] { return selectedItem(); });
     connect(actions, &ActionList::done, this, &BudgetEnterClient::refresh);
     Column{new ActionBar(actions), Row{"year", year, "budget_item", name, "budget_entered", type, stretch}, {months, 1}}
         .attachTo(this);
@@ -273,25 +279,25 @@ void BudgetEnterClient::opened()
 
 void BudgetEnterClient::refresh() { months->load(year->currentText()); }
 
-QVariant BudgetEnterClient::chosen() const
+QVariant BudgetEnterClient::selectedItem() const
 {
     const auto cell = months->currentIndex();
     return cell.isValid() ? months->rows().value(cell.row()) : QVariant();
 }
 
-void BudgetEnterClient::add(const Done &done)
+void BudgetEnterClient::add(const CompletionHandler &done)
 {
     static constexpr CodeList parents{.key = "id",
                                       .descript = "descript",
                                       .match = {"descript", "code"},
                                       .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
                                       .hidesCode = true};
-    const auto items = [](const SuggestAnswer &answer) {
-        listBudgetEnterTree(BudgetEnter::ofHotel(), {UserManager::whileLoggedIn(), [answer](const auto &tree) {
-                                                         answer(asRows(budgetParents(tree)));
-                                                     }});
+    const auto items = [](const SuggestCallback &answer) {
+        listBudgetEnterTree(BudgetEnter::forCurrentHotel(), {UserManager::sessionContext(), [answer](const auto &tree) {
+                                                                 answer(toVariantRows(budgetParents(tree)));
+                                                             }});
     };
-    auto item = BudgetEnter::ofHotel();
+    auto item = BudgetEnter::forCurrentHotel();
     item.budgetDate = year->currentText();
     item.inputType = "M";
     auto *dialog =
@@ -301,15 +307,15 @@ void BudgetEnterClient::add(const Done &done)
                         {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
                         {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
                         {"budgetDate", "year", yearBox()}},
-                       [](BudgetEnter typed, const Done &saved) {
+                       [](BudgetEnter typed, const CompletionHandler &saved) {
                            typed.descriptEn = typed.descript;
                            typed.parentId = typed.parentId.orZero();
                            typed.createUser = UserManager::getUserCode();
-                           auto same = BudgetEnter::ofHotel();
+                           auto same = BudgetEnter::forCurrentHotel();
                            same.code = typed.code;
                            same.descript = typed.descript;
                            same.budgetDate = typed.budgetDate;
-                           findBudgetEnter(same, {UserManager::whileLoggedIn(), [=](const QList<BudgetEnter> &known) {
+                           findBudgetEnter(same, {UserManager::sessionContext(), [=](const QList<BudgetEnter> &known) {
                                                       if (known.isEmpty())
                                                           saveBudgetMessage(typed, saved);
                                                       else
@@ -323,7 +329,7 @@ void BudgetEnterClient::openDays(const QVariant &item, const QByteArray &month)
 {
     const auto sheet = year->currentText();
     const QDate first(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
-    const QPointer<FigureSheet> sums = months;
+    const QPointer<AutoSaveSheet> sums = months;
     (new BudgetListClient(item, first, [=](Money sum) {
         if (sums)
             sums->set(sheet, item, month, sum.toDouble());

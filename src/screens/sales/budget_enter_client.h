@@ -2,8 +2,8 @@
 
 #include "app/window/module_area.h"
 
-class Done;
-class FigureSheet;
+class CompletionHandler;
+class AutoSaveSheet;
 class QComboBox;
 
 // What the hotel means to sell, item by item and month by month. Some items are entered by day.
@@ -17,11 +17,11 @@ public:
     void refresh() override;
 
 private:
-    QVariant chosen() const;
-    void add(const Done &done);
+    QVariant selectedItem() const;
+    void add(const CompletionHandler &done);
     void openDays(const QVariant &item, const QByteArray &month);
 
     QComboBox *const year;
-    FigureSheet *months;
-    QString asked; // the name that the items were searched by
+    AutoSaveSheet *months;
+    QString searchedName; // the name that the items were searched by
 };

@@ -15,11 +15,11 @@ namespace {
 constexpr int activitiesAPage = 30;
 const ChoiceBox::Choices categories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
-MarketActivity activityOf(const QVariant &row)
+MarketActivity toActivity(const QVariant &row)
 {
     auto activity = toRecord<MarketActivity>(row);
     activity.grpArId = {};
-    activity.descript = localValue(row, "descript|descriptEn").toString();
+    activity.descript = localizedValue(row, "descript|descriptEn").toString();
     return activity;
 }
 bool isActivity(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
@@ -54,16 +54,16 @@ Action<QVariant> signUpAction(const char *caption, const char *icon, bool isOn, 
 {
     return {.caption = caption,
             .icon = icon,
-            .works =
+            .isEnabled =
                 [=](const QVariant &row) {
                     return isActivity(row) && isAudited(row) && canSignUp(row) && isSignedUp(row) == isOn;
                 },
-            .right = "mktact!sign",
-            .grantable = true,
+            .permission = "mktact!sign",
+            .allowsSupervisorOverride = true,
             .question = question,
             .call =
-                [call](const QVariant &row, const Done &done) {
-                    const auto activity = activityOf(row);
+                [call](const QVariant &row, const CompletionHandler &done) {
+                    const auto activity = toActivity(row);
                     const auto answered = [](bool isDone) {
                         if (!isDone)
                             TheAlert::show(Language::text("quota_sign_up_refused"));
@@ -77,7 +77,7 @@ Action<QVariant> signUpAction(const char *caption, const char *icon, bool isOn, 
 MktHotelClient::MktHotelClient()
     : ListScreen(
           {.source =
-               [](const ListQuery &query, const ListAnswer &answer) {
+               [](const ListQuery &query, const ListCallback &answer) {
                    QString flags;
                    for (const auto *flag : {"signedUp", "open", "closed"})
                        flags += query.fields.contains(flag) ? u'1' : u'0';
@@ -91,7 +91,7 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       chosenColumn("category", "online_category", 70, categories),
+                       choiceColumn("category", "online_category", 70, categories),
                        {"beginDatetime", "begin_date", 85, GridColumn::Text, dayFormat},
                        {"endDatetime", "end_date", 85, GridColumn::Text, dayFormat},
                        {.field = "ended",
@@ -107,61 +107,62 @@ MktHotelClient::MktHotelClient()
                [](const QVariant &row) {
                    return value(row, isActivity(row) ? "code" : "codeGroup").toString() + (isActivity(row) ? "" : "*");
                },
-           .names = "descript|descriptEn",
+           .nameFields = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
                       {.caption = "online_category",
                        .field = new ChoiceBox({{"", "all"}, {"1", "online"}, {"0", "offline"}}),
                        .condition = "obj.category = ?",
-                       .atOnce = true},
+                       .searchesOnEdit = true},
                       {.caption = "quota_sign_up",
                        .field = new CheckBoxX("quota_signed_up"),
                        .condition = "signedUp",
-                       .atOnce = true},
+                       .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_can_sign_up"),
                        .condition = "open",
-                       .rules = {.beside = true},
-                       .atOnce = true},
+                       .rules = {.sharesCaption = true},
+                       .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_cant_sign_up"),
                        .condition = "closed",
-                       .rules = {.beside = true},
-                       .atOnce = true},
+                       .rules = {.sharesCaption = true},
+                       .searchesOnEdit = true},
                       {.caption = nullptr,
                        .field = new CheckBoxX("quota_with_ended"),
                        .condition = "ended",
-                       .rules = {.beside = true},
-                       .atOnce = true}},
+                       .rules = {.sharesCaption = true},
+                       .searchesOnEdit = true}},
            .pageSize = activitiesAPage,
-           .show = activityTree},
+           .arrangeRows = activityTree},
           {signUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            signUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
-            .works = [](const QVariant &row) { return isActivity(row) && value(row, "canEditLimit") != QVariant("F"); },
-            .right = "mktact!quota!edit",
-            .grantable = true,
-            .refusal =
+            .isEnabled =
+                [](const QVariant &row) { return isActivity(row) && value(row, "canEditLimit") != QVariant("F"); },
+            .permission = "mktact!quota!edit",
+            .allowsSupervisorOverride = true,
+            .refusalReason =
                 [](const QVariant &row) {
                     return isSignedUp(row) ? "" : canSignUp(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
                 },
             .call =
-                [](const QVariant &row, const Done &) {
-                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(activityOf(row)));
+                [](const QVariant &row, const CompletionHandler &) {
+                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toActivity(row)));
                 }},
            {.caption = "quota_of_group",
             .icon = "edit",
-            .works = isGroup,
-            .right = "mktact!grptal!edit",
-            .grantable = true,
+            .isEnabled = isGroup,
+            .permission = "mktact!grptal!edit",
+            .allowsSupervisorOverride = true,
             .call =
-                [](const QVariant &row, const Done &) {
-                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(activityOf(row)));
+                [](const QVariant &row, const CompletionHandler &) {
+                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toActivity(row)));
                 }},
            {.caption = "log",
             .icon = "history",
-            .works = isActivity,
-            .call = [](const QVariant &row, const Done &) { openSignupLog(activityOf(row)); }},
+            .isEnabled = isActivity,
+            .call = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toActivity(row)); }},
            quitAction()})
 {
     list->grid->setTree(true);

@@ -25,33 +25,37 @@ struct QuotaKind
 {
     QByteArray begin, end; // the fields of the record
     bool hasRules;
-    void (*find)(const MarketActivity &activity, const ListAnswer &answer);
-    void (*findDays)(const MarketActivity &activity, const Reply<QVariantList> &days);
-    void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved);
+    void (*find)(const MarketActivity &activity, const ListCallback &answer);
+    void (*findDays)(const MarketActivity &activity, const Callback<QVariantList> &days);
+    void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
 };
 
 namespace {
 
-const QuotaKind ofHotel{
+const QuotaKind hotelQuotaKind{
     "activityBeginDatetime",
     "activityEndDatetime",
     true,
-    [](const MarketActivity &activity, const ListAnswer &answer) { findHotelLimits({}, activity, answer); },
-    [](const MarketActivity &activity, const Reply<QVariantList> &days) { findHotelLimitsDetail({}, activity, days); },
-    [](const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved) {
-        auto records = asRecords<MarketActivityHotelLimit>(quotas);
+    [](const MarketActivity &activity, const ListCallback &answer) { findHotelLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
+        findHotelLimitsDetail({}, activity, days);
+    },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityHotelLimit>(quotas);
         for (auto &record : records)
             record.activityCode = activity.code;
         saveOrUpdateHotelLimits(records, {}, {}, saved);
     }};
-const QuotaKind ofGroup{
+const QuotaKind groupQuotaKind{
     "beginDatetime",
     "endDatetime",
     false,
-    [](const MarketActivity &activity, const ListAnswer &answer) { findGroupLimits({}, activity, answer); },
-    [](const MarketActivity &activity, const Reply<QVariantList> &days) { findGroupLimitsDetail({}, activity, days); },
-    [](const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved) {
-        auto records = asRecords<MarketActivityCodegroupLimit>(quotas);
+    [](const MarketActivity &activity, const ListCallback &answer) { findGroupLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
+        findGroupLimitsDetail({}, activity, days);
+    },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
         for (auto &record : records)
             record.codeGroup = activity.codeGroup;
         saveOrUpdateGroupLimits(records, saved);
@@ -65,37 +69,42 @@ QByteArray weekdayField(int day, const char *end) { return "w" + QByteArray::num
 } // namespace
 
 MktHotelLimit::MktHotelLimit()
-    : MktLimitClient(ofHotel)
+    : MktLimitClient(hotelQuotaKind)
 {}
 
 MktGroupLimit::MktGroupLimit()
-    : MktLimitClient(ofGroup)
+    : MktLimitClient(groupQuotaKind)
 {}
 
 MktLimitClient::MktLimitClient(const QuotaKind &kind)
     : kind(kind)
     , title(new QLabel)
     , quotas(new ListView(
-          {.source = [this, &kind](const ListQuery &, const ListAnswer &answer) { kind.find(activity, answer); },
+          {.source = [this, &kind](const ListQuery &, const ListCallback &answer) { kind.find(activity, answer); },
            .columns = {}}))
-    , rmtype(new SuggestDataInput(SuggestCodeDescript, [this](const SuggestAnswer &answer) { listRoomTypes(answer); }))
-    , month(new DatePad)
+    , rmtype(
+          new SuggestDataInput(SuggestCodeDescript, [this](const SuggestCallback &answer) { listRoomTypes(answer); }))
+    , monthView(new DatePad)
 {
     setRefreshEnable(true);
     title->setWordWrap(true);
     QList<Action<QVariant>> table{
-        {.caption = "add_label", .icon = "add", .call = [this](const QVariant &, const Done &done) { edit({}, done); }},
+        {.caption = "add_label",
+         .icon = "add",
+         .call = [this](const QVariant &, const CompletionHandler &done) { edit({}, done); }},
         {.caption = "modify_label",
          .icon = "edit",
-         .works = &QVariant::isValid,
-         .call = [this](const QVariant &quota, const Done &done) { edit(quota, done); }}};
+         .isEnabled = &QVariant::isValid,
+         .call = [this](const QVariant &quota, const CompletionHandler &done) { edit(quota, done); }}};
     if (kind.hasRules)
-        table << Action<QVariant>{.caption = "log", .icon = "history", .call = [this](const QVariant &, const Done &) {
-                                      openQuotaLog(activity);
-                                  }};
-    table << Action<QVariant>{.caption = "back_label", .icon = "back", .call = [](const QVariant &, const Done &) {
-                                  Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
-                              }};
+        table << Action<QVariant>{
+            .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
+                openQuotaLog(activity);
+            }};
+    table << Action<QVariant>{
+        .caption = "back_label", .icon = "back", .call = [](const QVariant &, const CompletionHandler &) {
+            Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
+        }};
     followLanguage(this, [this] { quotas->grid->setColumns(quotaColumns(this->kind.begin, this->kind.end, "MM/DD")); });
     auto *actions = new ListActions(quotas, table, "modify_label");
     connect(actions, &ActionList::done, this, &MktLimitClient::refresh);
@@ -103,7 +112,7 @@ MktLimitClient::MktLimitClient(const QuotaKind &kind)
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
            {quotas, 2},
            Row{noMargin, "room_type", rmtype, stretch},
-           {month, 3}}
+           {monthView, 3}}
         .attachTo(this);
 }
 
@@ -116,13 +125,13 @@ void MktLimitClient::dealWithData(const QVariant &data)
 void MktLimitClient::opened()
 {
     title->setText(QStringList{activity.descript, activity.remark}.join(u'\n').trimmed());
-    month->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
+    monthView->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     bounds = {};
     rules.clear();
     RoomFacadeService::countRoomNoHessian(
-        {}, {whileOpen(), [this](Num rooms) { bounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
+        {}, {openContext(), [this](Num rooms) { bounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
     if (kind.hasRules)
-        listMktactHotelLimitConfig(activity, {whileOpen(), [this](const QVariantList &found) { rules = found; }});
+        listMktactHotelLimitConfig(activity, {openContext(), [this](const QVariantList &found) { rules = found; }});
     refresh();
     quotas->setFocus();
 }
@@ -130,7 +139,7 @@ void MktLimitClient::opened()
 void MktLimitClient::closed()
 {
     quotas->clear();
-    calendar.clear();
+    dayQuotas.clear();
     rmtype->setText({});
     showDays();
 }
@@ -138,27 +147,28 @@ void MktLimitClient::closed()
 void MktLimitClient::refresh()
 {
     quotas->reload();
-    kind.findDays(activity, {whileOpen(), [this](const QVariantList &days) {
-                                 calendar = days;
-                                 rmtype->forgetSuggestDatas();
+    kind.findDays(activity, {openContext(), [this](const QVariantList &days) {
+                                 dayQuotas = days;
+                                 rmtype->invalidateSuggestDatas();
                                  // The first room type that has rooms.
                                  if (rmtype->text().isEmpty())
                                      for (const auto &day : days)
                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
-                                             if (rmtype->text().isEmpty() && QuotaDay::read(text.toString()))
+                                             if (rmtype->text().isEmpty() && QuotaDay::parse(text.toString()))
                                                  rmtype->setText(type);
                                  showDays();
                              }});
 }
 
 // Those that have a quota on any day.
-void MktLimitClient::listRoomTypes(const SuggestAnswer &answer)
+void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
 {
     const auto offer = [this, answer](QVariantList types) {
         types.removeIf([this](const QVariant &type) {
             const auto code = value(type, "code").toString().toLatin1();
-            return std::ranges::none_of(
-                calendar, [&](const QVariant &day) { return QuotaDay::read(value(day, code).toString()).has_value(); });
+            return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
+                return QuotaDay::parse(value(day, code).toString()).has_value();
+            });
         });
         answer(types);
     };
@@ -169,19 +179,19 @@ void MktLimitClient::showDays()
 {
     QHash<QDate, DayText> texts;
     auto date = activity.beginDatetime.date(); // a row for each day from there on
-    for (const auto &day : std::as_const(calendar)) {
-        if (const auto quota = QuotaDay::read(value(day, rmtype->text().toLatin1()).toString()))
-            texts[date] = {quota->figures(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+    for (const auto &day : std::as_const(dayQuotas)) {
+        if (const auto quota = QuotaDay::parse(value(day, rmtype->text().toLatin1()).toString()))
+            texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
-    month->setTexts(texts);
+    monthView->setTexts(texts);
 }
 
 // How many rooms each weekday has, and by which rule.
-WeekdayRows *MktLimitClient::weekdays(const QVariantMap &stored) const
+WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &stored) const
 {
     const auto inBounds = [bounds = bounds](const QVariant &rooms) {
-        return bounds.allow(rooms.toDouble())
+        return bounds.contains(rooms.toDouble())
                    ? QString()
                    : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
     };
@@ -194,7 +204,7 @@ WeekdayRows *MktLimitClient::weekdays(const QVariantMap &stored) const
                     rule->addItem(QString(one).remove(u'|'), one);
             };
             for (const auto &one : std::as_const(rules))
-                offer(TypedQuota::rule(one, "operation", "value"));
+                offer(QuotaInput::priceRule(one, "operation", "value"));
             offer(value(stored, weekdayField(day, "")).toString()); // which may not be offered any more
             fields << FormField{weekdayField(day, ""), nullptr, rule};
         }
@@ -205,10 +215,10 @@ WeekdayRows *MktLimitClient::weekdays(const QVariantMap &stored) const
     return new WeekdayRows(weekday, {.first = 1});
 }
 
-void MktLimitClient::edit(const QVariant &quota, const Done &done)
+void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto stored = quota.isValid() ? TypedQuota::weekdaysOf(quota) : QVariantMap();
-    auto *weekdays = this->weekdays(stored);
+    const auto stored = quota.isValid() ? QuotaInput::weekdaysOf(quota) : QVariantMap();
+    auto *weekdays = this->createWeekdayRows(stored);
     auto *mode = new ChoiceBox(modes);
     auto *dates = new QLineEdit;
     dates->setPlaceholderText(Language::text("quota_dates_hint"));
@@ -218,9 +228,9 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
     };
     const auto offer = [=] {
         if (mode->value() == u"range")
-            weekdays->offer(begin->selectedDate().date(), end->selectedDate().date());
+            weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
         else
-            weekdays->offer(quotaDates(dates->text()).value_or(QList<QDate>()));
+            weekdays->setAvailableDays(quotaDates(dates->text()).value_or(QList<QDate>()));
     };
     const auto last = activity.endDatetime.date();
     const auto inTime = [=](const QDate &day) {
@@ -238,24 +248,24 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
     };
     auto *dialog = new FormDialog(
         kind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
-        {{"mode", "quota_period", mode, FieldRules{.edited = offer}},
+        {{"mode", "quota_period", mode, FieldRules{.onEdited = offer}},
          {"begin", "begin_date", begin,
-          FieldRules{.check = required("begin_date_not_null"), .edited = offer, .shows = isMode("range")}},
+          FieldRules{.check = required("begin_date_not_null"), .onEdited = offer, .isShown = isMode("range")}},
          {"end", "end_date", end,
-          FieldRules{.check = endRight, .from = {"begin"}, .edited = offer, .shows = isMode("range")}},
+          FieldRules{.check = endRight, .rangeBegin = {"begin"}, .onEdited = offer, .isShown = isMode("range")}},
          {"dates", "quota_by_dates", dates,
-          FieldRules{.check = datesRight, .edited = offer, .wide = true, .shows = isMode("dates")}},
+          FieldRules{.check = datesRight, .onEdited = offer, .wide = true, .isShown = isMode("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
-         {"", nullptr, weekdays, FieldRules{.wide = true, .form = weekdays->fields}}},
-        [=, this](const QVariantMap &typed, const Done &saved) {
-            TypedQuota wanted{typed["rmtypes"].toString(), {}, typed};
+         {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
+        [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
+            QuotaInput wanted{typed["rmtypes"].toString(), {}, typed};
             if (typed["mode"] == QVariant("range"))
                 wanted.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else
                 for (const auto &day : quotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
                     wanted.periods.append({day, day});
-            const auto records = wanted.records(kind.begin, kind.end);
+            const auto records = wanted.toRecords(kind.begin, kind.end);
             if (records.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
             kind.save(activity, records, saved);

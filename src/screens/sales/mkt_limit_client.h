@@ -4,10 +4,10 @@
 #include "hotel/sales/activity_quota.h"
 
 class DatePad;
-class Done;
+class CompletionHandler;
 class ListView;
 class QLabel;
-class SuggestAnswer;
+class SuggestCallback;
 class SuggestDataInput;
 class WeekdayRows;
 struct QuotaKind;
@@ -28,20 +28,20 @@ protected:
     explicit MktLimitClient(const QuotaKind &kind);
 
 private:
-    void edit(const QVariant &quota, const Done &done);
-    WeekdayRows *weekdays(const QVariantMap &stored) const;
+    void edit(const QVariant &quota, const CompletionHandler &done);
+    WeekdayRows *createWeekdayRows(const QVariantMap &stored) const;
     void showDays();
-    void listRoomTypes(const SuggestAnswer &answer);
+    void listRoomTypes(const SuggestCallback &answer);
 
     const QuotaKind &kind;
     MarketActivity activity;
     QuotaBounds bounds;
     QVariantList rules; // what may be done to the price
-    QVariantList calendar;
+    QVariantList dayQuotas;
     QLabel *title;
     ListView *quotas;
     SuggestDataInput *rmtype;
-    DatePad *month;
+    DatePad *monthView;
 };
 
 struct MktHotelLimit : MktLimitClient

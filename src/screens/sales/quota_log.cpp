@@ -39,7 +39,7 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
                                    return DateUtils::format(value(quota, begin), format) + u'-' +
                                           DateUtils::format(value(quota, end), format);
                                }}};
-    const auto heads = weekdayHeads(1);
+    const auto heads = weekdayHeaders(1);
     for (int day = 1; day <= 7; ++day)
         columns << GridColumn{.title = heads[day - 1],
                               .width = 82,
@@ -52,14 +52,14 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
 void openQuotaLog(const MarketActivity &activity)
 {
     new LogWnd("log", {.source = [=](const ListQuery &,
-                                     const ListAnswer &answer) { findHotelLimitsLog({}, activity, answer); },
+                                     const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
                        .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
 void openSignupLog(const MarketActivity &activity)
 {
     new LogWnd("quota_sign_up",
-               {.source = [=](const ListQuery &, const ListAnswer &answer) { listSignupLog(activity, answer); },
+               {.source = [=](const ListQuery &, const ListCallback &answer) { listSignupLog(activity, answer); },
                 .columns = {{"activityCode", "code", 90},
                             {"descript", "descript", 200},
                             {.field = "signUp",

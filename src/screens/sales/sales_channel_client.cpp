@@ -28,14 +28,14 @@ constexpr CodeList roomTypes{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .multiple = true};
 
 // What an allotment is for. The same fields say what is looked at, and what is set.
-struct Scope
+struct AllotmentScope
 {
     SuggestDataInput *channel =
-        new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listSalesChannels({}, answer); });
+        new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
     SuggestDataInput *rmtypes = new SuggestDataInput(
-        roomTypes, [](const SuggestAnswer &answer) { RoomFacadeService::findRoomType({}, answer); });
-    SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestAnswer &answer) {
+        roomTypes, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
+    SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestCallback &answer) {
         RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
     });
     CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
@@ -66,17 +66,17 @@ struct Scope
 QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
 
 // One level after the other; what is saved by then stays.
-void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Reply<> &saved)
+void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Callback<> &saved)
 {
-    const auto *owner = UserManager::whileLoggedIn();
+    const auto *owner = UserManager::sessionContext();
     if (ofHotel)
-        saveEditChannelDetail(allotment.ofHotel(),
+        saveEditChannelDetail(allotment.hotelRecord(),
                               {owner, [=] { saveAllotment(allotment, false, ofRmtypes, ofRatecodes, saved); }});
     else if (ofRmtypes)
-        saveEditChannelRmtype(allotment.ofRmtypes(),
+        saveEditChannelRmtype(allotment.rmtypeRecords(),
                               {owner, [=] { saveAllotment(allotment, false, false, ofRatecodes, saved); }});
     else if (ofRatecodes)
-        saveEditChannelItem(allotment.ofRatecodes(), saved);
+        saveEditChannelItem(allotment.ratecodeRecords(), saved);
     else
         saved();
 }
@@ -86,11 +86,11 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
 SalesChannelClient::SalesChannelClient()
 {
     setRefreshEnable(true);
-    const Scope of;
+    const AllotmentScope of;
     const auto ticked = [] { return QVariant("T"); };
     days = new ListView(
         {.source =
-             [this](const ListQuery &query, const ListAnswer &answer) {
+             [this](const ListQuery &query, const ListCallback &answer) {
                  const auto &asked = query.fields;
                  const auto begin = asked["dateBegin"].toDateTime(), end = asked["dateEnd"].toDateTime();
                  const auto isAsked = [&](const char *level) { return asked.contains(level); };
@@ -98,7 +98,7 @@ SalesChannelClient::SalesChannelClient()
                                     asked["rmtypes"].toString(), asked["ratecodes"].toString(), isAsked("ofHotel"),
                                     isAsked("ofRmtypes"), isAsked("ofRatecodes"), {},
                                     {this, [this, query, answer](const QVariantList &rows) {
-                                         showDays(query);
+                                         showDayColumns(query);
                                          answer(rows);
                                      }});
              },
@@ -113,7 +113,7 @@ SalesChannelClient::SalesChannelClient()
                     {"to",
                      of.end,
                      "dateEnd",
-                     {.check = required("end_date_not_null"), .from = {"dateBegin"}, .beside = true},
+                     {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .sharesCaption = true},
                      [] {
                          return QVariant(
                              DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), daysShown));
@@ -121,22 +121,23 @@ SalesChannelClient::SalesChannelClient()
                     {"rates_room_types", of.rmtypes, "rmtypes"},
                     {"allotment_codes", of.ratecodes, "ratecodes"},
                     {"allotment_for", of.ofHotel, "ofHotel", {}, ticked},
-                    {nullptr, of.ofRmtypes, "ofRmtypes", {.beside = true}, ticked},
-                    {nullptr, of.ofRatecodes, "ofRatecodes", {.beside = true}, ticked}},
-         .searchedOnly = true});
-    auto *actions = new ListActions(days, {{.caption = "allotment_set",
-                                            .icon = "edit",
-                                            .call = [this](const QVariant &, const Done &done) { set(done); },
-                                            .success = "comm_save_success"},
-                                           quitAction()});
+                    {nullptr, of.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, ticked},
+                    {nullptr, of.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, ticked}},
+         .requiresCondition = true});
+    auto *actions = new ListActions(
+        days, {{.caption = "allotment_set",
+                .icon = "edit",
+                .call = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
+                .successMessage = "comm_save_success"},
+               quitAction()});
     Column{new ActionBar(actions), {days, 1}}.attachTo(this);
 }
 
 void SalesChannelClient::opened() { days->setFocus(); }
 
-void SalesChannelClient::refresh() { days->find(); }
+void SalesChannelClient::refresh() { days->submitSearch(); }
 
-void SalesChannelClient::showDays(const ListQuery &query)
+void SalesChannelClient::showDayColumns(const ListQuery &query)
 {
     QList<GridColumn> columns{{"descript", "allotment_for", 130}};
     const auto begin = query.fields["dateBegin"].toDateTime();
@@ -147,31 +148,32 @@ void SalesChannelClient::showDays(const ListQuery &query)
     days->grid->setColumns(columns);
 }
 
-void SalesChannelClient::set(const Done &done)
+void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
-    const Scope of;
+    const AllotmentScope of;
     auto *rooms = new WeekdayRows(weekdayRooms, {.first = 1, .hasBoxes = false});
     QVariantMap shown;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
-        shown[field] = days->bar->fields->value(field);
+        shown[field] = days->searchBar->fields->value(field);
     const auto start = [=] { rooms->setStart(of.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", of.channel, FieldRules{.check = required("ditch_not_null")}},
          {"ofHotel", "allotment_for", of.ofHotel, of.needsLevel()},
-         {"dateBegin", "begin_date", of.begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
+         {"dateBegin", "begin_date", of.begin, FieldRules{.check = required("begin_date_not_null"), .onEdited = start}},
          {"ofRmtypes", nullptr, of.ofRmtypes},
-         {"dateEnd", "end_date", of.end, FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin"}}},
+         {"dateEnd", "end_date", of.end,
+          FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
          {"ofRatecodes", nullptr, of.ofRatecodes},
          {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
          {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
-         {"", "allotment_rooms", rooms, FieldRules{.wide = true, .form = rooms->fields}}},
-        [=, this](const QVariantMap &typed, const Done &saved) {
+         {"", "allotment_rooms", rooms, FieldRules{.wide = true, .innerForm = rooms->fields}}},
+        [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             // The list shows what was set.
             const auto look = [this, shown, typed] {
                 for (const auto &field : shown.keys())
-                    days->bar->fields->set(field.toLatin1(), typed[field]);
+                    days->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
             };
             saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()}, of.ofHotel->isChecked(),

@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-class Done;
+class CompletionHandler;
 class ListView;
 struct ListQuery;
 
@@ -17,8 +17,8 @@ public:
     void refresh() override;
 
 private:
-    void showDays(const ListQuery &query);
-    void set(const Done &done);
+    void showDayColumns(const ListQuery &query);
+    void editAllotment(const CompletionHandler &done);
 
     ListView *days;
 };

@@ -13,7 +13,7 @@ using namespace SalesmanFacadeService;
 
 namespace {
 
-constexpr QLatin1String stopped{"O"};
+constexpr QLatin1String inactiveStatus{"O"};
 
 QWidget *salesGroupControls(SuggestDataGrid *)
 {
@@ -36,7 +36,7 @@ QString wrongIdNumber(const QVariant &number, const FieldTable &form)
     return isRight ? QString() : QStringLiteral("edit_vip_idNo_error");
 }
 
-SalesManDto freshPerson()
+SalesManDto createDefaultSalesperson()
 {
     SalesManDto person;
     // The hotel takes them empty, not unset.
@@ -50,7 +50,7 @@ SalesManDto freshPerson()
 }
 
 // Who works for another hotel of the group may do so here, too.
-void addPerson(const SalesManDto &typed, const Stored<SalesManDto>::Saved &saved)
+void addPerson(const SalesManDto &typed, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
     const auto add = [=](const std::optional<SalesManDto> &known) {
         if (!known || known->isNew())
@@ -61,37 +61,38 @@ void addPerson(const SalesManDto &typed, const Stored<SalesManDto>::Saved &saved
         };
         TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), typed.salesman.code),
                        Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {UserManager::whileLoggedIn(), carried(takeOver)});
+                       {UserManager::sessionContext(), inCallContext(takeOver)});
     };
-    findSalesManDtoByCode(typed.salesman.code, {}, {UserManager::whileLoggedIn(), add});
+    findSalesManDtoByCode(typed.salesman.code, {}, {UserManager::sessionContext(), add});
 }
 
-const Stored<SalesManDto> people{
+const RecordStore<SalesManDto> salespersonStore{
     .find = [](const SalesManDto &one, const auto &now) { findSalesManDtoByCode(one.salesman.code, {}, now); },
     .add = addPerson,
     .change = updateSalesManDto,
     .key = "salesman.code",
-    .gone = "the_salesman_not_exist_or_delete",
-    .unchanged = "no_find_any_modify"};
+    .deletedError = "the_salesman_not_exist_or_delete",
+    .unchangedMessage = "no_find_any_modify"};
 
-const Stored<SalesGroup> groups{
+const RecordStore<SalesGroup> groups{
     .find = [](const SalesGroup &one, const auto &now) { findSalesGroupByCode(one.code, HotelIds().hotel, now); },
     .add = saveSalesGroup,
     .change = updateSalesGroup,
     .key = "code",
-    .taken = "code_repeat",
-    .isSentUnchanged = true};
+    .duplicateError = "code_repeat",
+    .sendsUnchanged = true};
 
-Action<SalesManDto> switchPerson(const char *caption, const char *icon, bool isStopped, const char *question,
+Action<SalesManDto> statusAction(const char *caption, const char *icon, bool isStopped, const char *question,
                                  const Remote<void(SalesManDto)> &call)
 {
-    return {.caption = caption,
-            .icon = icon,
-            .shows = [=](const SalesManDto &now) { return (now.salesmanBusiness.sta == stopped) == isStopped; },
-            .works = [](const SalesManDto &now) { return !now.isNew(); },
-            .right = "saleid!del",
-            .question = question,
-            .call = [call](const SalesManDto &now, const Done &done) { call(now, done); }};
+    return {
+        .caption = caption,
+        .icon = icon,
+        .isShown = [=](const SalesManDto &now) { return (now.salesmanBusiness.sta == inactiveStatus) == isStopped; },
+        .isEnabled = [](const SalesManDto &now) { return !now.isNew(); },
+        .permission = "saleid!del",
+        .question = question,
+        .call = [call](const SalesManDto &now, const CompletionHandler &done) { call(now, done); }};
 }
 
 } // namespace
@@ -104,13 +105,14 @@ SalesManClient::SalesManClient()
                        codeColumn("sex", "sales_person_sex", 70, "sex"),
                        codeColumn("territory", "sales_area", 90, "sale_territory")},
            .identity = "code",
-           .names = "code name",
+           .nameFields = "code name",
            .search = {{.caption = "status",
                        .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
-                       .keeps = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
+                       .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
           {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
                        new SuggestDataInput(SuggestSalesCodeDescript, serverList("salesGroup_f")),
-                       FieldRules{.check = required("choise_sales_type"), .unknown = "choise_true_sales_type"}},
+                       FieldRules{.check = required("choise_sales_type"),
+                                  .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
                       {"salesman.name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
@@ -119,25 +121,25 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("cellphone_not_null")}},
                       {"salesmanBusiness.dept", "department_gridColumn",
                        new SuggestDataInput(SuggestCodeDescript, serverList("department_f")),
-                       FieldRules{.check = required("not_is_null"), .unknown = "choise_true_par_code"}},
+                       FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_par_code"}},
                       {"salesman.territory", "sales_area",
                        new SuggestDataInput(SuggestCodeDescript, serverList("salesTerritory_f")),
-                       FieldRules{.check = required("not_is_null"), .unknown = "choise_true_sales_area_code"}},
+                       FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_sales_area_code"}},
                       {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
-                       FieldRules{.unknown = "edit_vip_select_idCode"}},
+                       FieldRules{.unknownCodeError = "edit_vip_select_idCode"}},
                       {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = wrongIdNumber}},
                       {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
                       {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-           .fresh = freshPerson,
-           .addRight = "saleid!add",
-           .editRight = "saleid!edit",
-           .mayEdit = [](const SalesManDto &now) { return now.salesmanBusiness.sta != stopped; },
-           .actions = {switchPerson("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
+           .newRecord = createDefaultSalesperson,
+           .addPermission = "saleid!add",
+           .editPermission = "saleid!edit",
+           .canEdit = [](const SalesManDto &now) { return now.salesmanBusiness.sta != inactiveStatus; },
+           .actions = {statusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
                                     updateSalesManStop),
-                       switchPerson("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
+                       statusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
                        quitAction<SalesManDto>()},
-           .stored = people,
-           .historyPart = "salesman"})
+           .stored = salespersonStore,
+           .operationInfoPart = "salesman"})
 {
     list->setFocusProxy(list->grid);
 }
@@ -148,9 +150,9 @@ SalesGroupClient::SalesGroupClient()
            .columns = {{"code", "code", 60},
                        {"descript|descriptEn", "descript", 125},
                        {"leader", "principal", 75},
-                       {"isHalt", "cm_halt_label", 65, GridColumn::Tick}},
+                       {"isHalt", "cm_halt_label", 65, GridColumn::CheckBox}},
            .identity = "code",
-           .names = "code descript|descriptEn"},
+           .nameFields = "code descript|descriptEn"},
           {.fields = {{"code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
                       {"parentCode", "pa_node",
@@ -160,16 +162,16 @@ SalesGroupClient::SalesGroupClient()
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
                       {"listOrder", "rates_order", new CusNumericStepper},
                       {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-           .fresh = [] { return ofThisHotel<SalesGroup>(); },
-           .addRight = "salesgrp!add",
-           .editRight = "salesgrp!edit",
+           .newRecord = [] { return newHotelRecord<SalesGroup>(); },
+           .addPermission = "salesgrp!add",
+           .editPermission = "salesgrp!edit",
            .actions = {{.caption = "delete_label",
                         .icon = "delete",
-                        .works = [](const SalesGroup &now) { return !now.isNew(); },
-                        .right = "salesgrp!del",
+                        .isEnabled = [](const SalesGroup &now) { return !now.isNew(); },
+                        .permission = "salesgrp!del",
                         .question = "delete_sure",
                         .call = [](const SalesGroup &now,
-                                   const Done &done) { deleteSalesGroupByCode(now.code, {}, done); }},
+                                   const CompletionHandler &done) { deleteSalesGroupByCode(now.code, {}, done); }},
                        quitAction<SalesGroup>()},
            .stored = groups})
 {}

@@ -31,7 +31,7 @@ QString nameOf(const QVariant &product)
 WechatRmsumClient::WechatRmsumClient()
     : products(new ListView(
           {.source = [](const ListQuery &query,
-                        const ListAnswer &answer) { page(std::max(1, query.page), productsAPage, answer); },
+                        const ListCallback &answer) { page(std::max(1, query.page), productsAPage, answer); },
            .columns = {{"productCode", "code", 70},
                        {"productName", "online_product", 110},
                        {"roomDescript", "room_type", 110},
@@ -65,19 +65,19 @@ WechatRmsumClient::WechatRmsumClient()
     days->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          payMethods = found;
-                                         products->refill();
+                                         products->updateRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
-                         products->refill();
+                         products->updateRows();
                      }});
     const auto oneNeeded = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
     const auto setting = [=, this](const char *caption, const char *icon, bool isOpening) {
         return Action<QVariant>{
             .caption = caption,
             .icon = icon,
-            .refusal = oneNeeded,
-            .call = [=, this](const QVariant &product, const Done &done) { set(isOpening, product, done); }};
+            .refusalReason = oneNeeded,
+            .call = [=, this](const QVariant &product, const CompletionHandler &done) { editWeekdays(isOpening, product, done); }};
     };
     auto *actions = new ListActions(
         products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()});
@@ -85,7 +85,7 @@ WechatRmsumClient::WechatRmsumClient()
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
     auto *calendar = new QFrame;
     setLook(calendar, "card");
-    Column{title, {scrolling(days), 1}}.attachTo(calendar);
+    Column{title, {makeScrollArea(days), 1}}.attachTo(calendar);
     Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }
 
@@ -107,16 +107,16 @@ void WechatRmsumClient::showDays()
     const auto product = products->grid->selectedItem();
     title->setText(product.isValid() ? nameOf(product) : QString());
     days->addPriceToDatePad({});
-    latest.forget();
+    latest.discardPending();
     if (!product.isValid())
         return;
-    const LookUp background(this);
+    const LookupScope background(this);
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
               days->startDate().startOfDay(), days->lastDay().startOfDay(),
-              {this, latest([this](const QVariantList &rows) { days->addPriceToDatePad(onlineDays(rows)); })});
+              {this, latest([this](const QVariantList &rows) { days->addPriceToDatePad(onlineAvailability(rows)); })});
 }
 
-void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done &done)
+void WechatRmsumClient::editWeekdays(bool isOpening, const QVariant &product, const CompletionHandler &done)
 {
     const auto field = [isOpening](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);
@@ -131,12 +131,12 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
     auto *dialog = new FormDialog(
         isOpening ? "online_days" : "online_rooms", QVariantMap(),
         {{"", "online_product", name, FieldRules{.wide = true}},
-         {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
-         {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .from = {"beginDate"}}},
-         {"", nullptr, weekdays, FieldRules{.wide = true, .form = weekdays->fields}}},
-        [=](const QVariantMap &typed, const Done &saved) {
+         {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .onEdited = start}},
+         {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
+         {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
+        [=](const QVariantMap &typed, const CompletionHandler &saved) {
             const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-            const auto rows = onlineRules(product, begin, end, isOpening, typed);
+            const auto rows = onlineAvailabilityChanges(product, begin, end, isOpening, typed);
             if (rows.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
             const auto send = [=] {
@@ -146,8 +146,8 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
             std::array<QString, 7> rooms;
             for (const auto &row : rows)
                 rooms[row.weekDay.toUInt() - 1] = row.setNum;
-            if (hasZero(rooms, begin, end))
-                TheAlert::offer(Language::text("online_none_question"), {saved.owner(), send});
+            if (hasZeroValue(rooms, begin, end))
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
             else
                 send();
         },

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "hotel/stay/stay_query.h"
 
-class Done;
+class CompletionHandler;
 class ListView;
 class QLabel;
 class RPDatePad;
@@ -20,12 +20,12 @@ public:
 
 private:
     void showDays();
-    void set(bool isOpening, const QVariant &product, const Done &done);
+    void editWeekdays(bool isOpening, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> payMethods;
     QList<MetaOtaDto> channels;
     ListView *products;
     QLabel *title;
     RPDatePad *days;
-    Latest latest;
+    StaleReplyFilter latest;
 };

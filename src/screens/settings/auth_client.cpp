@@ -15,25 +15,26 @@
 #include "ui/theme/icon.h"
 
 using namespace FUserAuthFacadeService;
-using Saved = Stored<UserEntry>::Saved;
+using Saved = RecordStore<UserEntry>::SaveCallback;
 
 namespace {
 
 constexpr auto editRight = "AUTH!USER!EDIT";
 const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
-bool isHere(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isUserOfThisHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
 bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
-void listUsers(const ListQuery &, const ListAnswer &show)
+void listUsers(const ListQuery &, const ListCallback &show)
 {
-    listUserFromGroup(
-        {}, {show, [show](const QList<User> &group) {
-                 listUser({}, {show, [show, group](const QList<User> &hotel) { show(asRows(usersOf(group, hotel))); }});
-             }});
+    listUserFromGroup({}, {show, [show](const QList<User> &group) {
+                               listUser({}, {show, [show, group](const QList<User> &hotel) {
+                                                 show(toVariantRows(mergeUsers(group, hotel)));
+                                             }});
+                           }});
 }
 
-void readUser(UserEntry user, const Reply<std::optional<UserEntry>> &found)
+void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
     if (user.sync != 0) { // the hotel knows nothing more
         UserEntry absent;
@@ -59,7 +60,7 @@ void readUser(UserEntry user, const Reply<std::optional<UserEntry>> &found)
                                        }});
 }
 
-User recordOf(const UserEntry &entry)
+User toUser(const UserEntry &entry)
 {
     User user;
     copyFields(entry, user);
@@ -68,7 +69,7 @@ User recordOf(const UserEntry &entry)
     return user;
 }
 
-void findUser(const UserEntry &one, const Reply<std::optional<UserEntry>> &now)
+void findUser(const UserEntry &one, const Callback<std::optional<UserEntry>> &now)
 {
     listUser({}, {now, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, one.id, &User::id);
@@ -76,7 +77,7 @@ void findUser(const UserEntry &one, const Reply<std::optional<UserEntry>> &now)
                           return now(std::nullopt);
                       auto user = one;
                       copyFields(*found, user);
-                      readUser(user, now);
+                      fetchUserDetails(user, now);
                   }});
 }
 
@@ -87,47 +88,47 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
     if (!roles.isEmpty())
         typed.isFuncSpecial = "T";
     const auto followed = [=](const UserEntry &user) {
-        const Reply<> done{UserManager::whileLoggedIn(), [=] { saved(user); }};
-        const Reply<> ratio{UserManager::whileLoggedIn(), [=] {
-                                if (user.ratio == before.ratio)
-                                    return done();
-                                auto privilege = ofThisHotel<UserRatePrivilege>();
-                                privilege.userId = user.id;
-                                if (!user.ratio.isEmpty())
-                                    privilege.ratio = user.ratio.toDouble();
-                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done,
-                                                                                     tellAndGoOn("users_ratio", done));
-                            }};
+        const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
+        const Callback<> ratio{UserManager::sessionContext(), [=] {
+                                   if (user.ratio == before.ratio)
+                                       return done();
+                                   auto privilege = newHotelRecord<UserRatePrivilege>();
+                                   privilege.userId = user.id;
+                                   if (!user.ratio.isEmpty())
+                                       privilege.ratio = user.ratio.toDouble();
+                                   UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
+                                       privilege, done, showFaultAndContinue("users_ratio", done));
+                               }};
         if (roles.isEmpty())
             ratio();
         else
-            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.given, roles.taken, ratio,
-                                                                tellAndGoOn("users_roles", ratio));
+            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.added, roles.removed,
+                                                                ratio, showFaultAndContinue("users_roles", ratio));
     };
     if (!before.isNew())
-        return updateUser(recordOf(typed), {UserManager::whileLoggedIn(), [=] { followed(typed); }});
-    saveUser(recordOf(typed), {UserManager::whileLoggedIn(), [=](const User &stored) {
-                                   auto user = typed;
-                                   user.id = stored.id;
-                                   followed(user);
-                               }});
+        return updateUser(toUser(typed), {UserManager::sessionContext(), [=] { followed(typed); }});
+    saveUser(toUser(typed), {UserManager::sessionContext(), [=](const User &stored) {
+                                 auto user = typed;
+                                 user.id = stored.id;
+                                 followed(user);
+                             }});
 }
 
-QList<UserRole> offered(const QVariantList &roles)
+QList<UserRole> assignableRolesFrom(const QVariantList &roles)
 {
-    return offeredRoles(asRecords<UserRole>(roles),
-                        LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
-                        UserManager::getHotelBrandCode());
+    return assignableRoles(toRecords<UserRole>(roles),
+                           LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
+                           UserManager::getHotelBrandCode());
 }
 
-Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
+RecordStore<UserEntry> userStore(const AuthClient::Fields &inputs)
 {
     const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
         // The department may be another by now, which isn't the one that is shown.
         if (const auto department = inputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;
-        const auto roles = roleChange(before.roles, user.roles, offered(inputs.roles->suggestDatas()));
+        const auto roles = diffRoles(before.roles, user.roles, assignableRolesFrom(inputs.roles->suggestDatas()));
         storeUser(user, before, roles, saved);
     };
     return {.find = findUser,
@@ -135,14 +136,14 @@ Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
             .change = store};
 }
 
-Action<UserEntry> haltAction(bool halts, const Stored<UserEntry> &users)
+Action<UserEntry> haltAction(bool halts, const RecordStore<UserEntry> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
-            .shows = [halts](const UserEntry &user) { return isHalted(user) != halts; },
-            .works = isHere,
-            .right = "AUTH!USER!DEL",
-            .refusal =
+            .isShown = [halts](const UserEntry &user) { return isHalted(user) != halts; },
+            .isEnabled = isUserOfThisHotel,
+            .permission = "AUTH!USER!DEL",
+            .refusalReason =
                 [halts](const UserEntry &user) {
                     return halts && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
                 },
@@ -152,29 +153,29 @@ Action<UserEntry> haltAction(bool halts, const Stored<UserEntry> &users)
                            Language::text(halts ? "yest_want_stop" : "yes_want_renew");
                 },
             .call =
-                [halts, users](const UserEntry &shown, const Done &done) {
-                    users.act(
+                [halts, users](const UserEntry &shown, const CompletionHandler &done) {
+                    users.modify(
                         shown, [halts](UserEntry &now) { now.isHalt = halts ? "T" : "F"; }, done);
                 }};
 }
 
 UserEntry newUser()
 {
-    auto user = ofThisHotel<UserEntry>();
+    auto user = newHotelRecord<UserEntry>();
     user.sync = 0;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
     return user;
 }
 
-QString ratioFault(const QVariant &typed)
+QString validateRatio(const QVariant &typed)
 {
     const double ratio = typed.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
 }
 
 // Why there is nothing to be seen.
-FormField absence()
+FormField notSyncedNote()
 {
     auto *label = new QLabel;
     setLook(label, "muted");
@@ -183,37 +184,37 @@ FormField absence()
         return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
     };
     return {"", nullptr, label,
-            FieldRules{.text = text, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+            FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
 SexButtonBar *sexes(SexButtonBar *bar)
 {
-    bar->setRows(asRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
+    bar->setRows(toVariantRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
     return bar;
 }
 
-SuggestDataInput *departments()
+SuggestDataInput *departmentInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listUserDept({}, answer); });
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listUserDept({}, answer); });
 }
 
 // By their ids: two may have one name. Those that aren't offered here are known, for who has one.
-SuggestDataInput *roles()
+SuggestDataInput *roleInput()
 {
     static constexpr CodeList list{.key = "id",
                                    .match = {"code", "descript"},
                                    .columns = {{SuggestLists::code, SuggestLists::descript}},
                                    .multiple = true,
                                    .hidesCode = true};
-    auto *roles = new SuggestDataInput(list, [](const SuggestAnswer &answer) { listUserRole({}, answer); });
-    roles->panel()->setFilter([](const QVariant &role) { return !offered({role}).isEmpty(); });
+    auto *roles = new SuggestDataInput(list, [](const SuggestCallback &answer) { listUserRole({}, answer); });
+    roles->panel()->setFilter([](const QVariant &role) { return !assignableRolesFrom({role}).isEmpty(); });
     return roles;
 }
 
 } // namespace
 
 AuthClient::AuthClient()
-    : AuthClient({departments(), roles(), sexes(new SexButtonBar)})
+    : AuthClient({departmentInput(), roleInput(), sexes(new SexButtonBar)})
 {}
 
 AuthClient::AuthClient(const Fields &inputs)
@@ -234,63 +235,63 @@ AuthClient::AuthClient(const Fields &inputs)
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }},
                        codeColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
-                       chosenColumn("isHalt", "status", 60, userStates)},
+                       choiceColumn("isHalt", "status", 60, userStates)},
            .search = {{.caption = "status",
                        .field = new ChoiceBox(userStates),
-                       .keeps = [](const QVariant &user,
-                                   const QVariant &halted) { return value(user, "isHalt") == halted; }}},
-           .counted = "users_counted"},
-          {.fields = {absence(),
-                      {"code", "code", new QLineEdit,
-                       FieldRules{.check = [this](const QVariant &code) { return codeFault(code.toString()); },
-                                  .locks = {"saved"}}},
-                      {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-                      {"sex", "sex_gridColumn", inputs.sex},
-                      {"deptCode", "department_gridColumn", inputs.department,
-                       FieldRules{.check = required("users_no_department"), .unknown = "catalogue_not_valid"}},
-                      {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                       FieldRules{.check = required("users_no_job"), .unknown = "catalogue_not_valid"}},
-                      {"roles", "users_roles", inputs.roles,
-                       FieldRules{.check = required("users_no_role"), .unknown = "catalogue_not_valid"}},
-                      {"ratio", "users_ratio", new AmountLimit({.isMoney = false}), FieldRules{.check = ratioFault}},
-                      {"phone", "phone_no", new QLineEdit},
-                      {"mobile", "cellphone", new QLineEdit, FieldRules{.beside = true}},
-                      {"email", "email", new QLineEdit},
-                      {"loginDate", "last_login_colon", new QLabel,
-                       FieldRules{
-                           .text =
-                               [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
-           .fresh =
+                       .matches = [](const QVariant &user,
+                                     const QVariant &halted) { return value(user, "isHalt") == halted; }}},
+           .countText = "users_counted"},
+          {.fields =
+               {notSyncedNote(),
+                {"code", "code", new QLineEdit,
+                 FieldRules{.check = [this](const QVariant &code) { return validateCode(code.toString()); },
+                            .locks = {"saved"}}},
+                {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                {"sex", "sex_gridColumn", inputs.sex},
+                {"deptCode", "department_gridColumn", inputs.department,
+                 FieldRules{.check = required("users_no_department"), .unknownCodeError = "catalogue_not_valid"}},
+                {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                 FieldRules{.check = required("users_no_job"), .unknownCodeError = "catalogue_not_valid"}},
+                {"roles", "users_roles", inputs.roles,
+                 FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
+                {"ratio", "users_ratio", new AmountFilter({.isMoney = false}), FieldRules{.check = validateRatio}},
+                {"phone", "phone_no", new QLineEdit},
+                {"mobile", "cellphone", new QLineEdit, FieldRules{.sharesCaption = true}},
+                {"email", "email", new QLineEdit},
+                {"loginDate", "last_login_colon", new QLabel,
+                 FieldRules{
+                     .text = [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+           .newRecord =
                [inputs] {
                    auto user = newUser();
                    inputs.sex->setCode({});
                    user.sex = inputs.sex->code(); // one is always chosen
                    return user;
                },
-           .addRight = "AUTH!USER!ADD",
-           .editRight = editRight,
-           .mayEdit = [](const UserEntry &user) { return !isHalted(user); },
-           .actions = {haltAction(true, usersWith(inputs)),
-                       haltAction(false, usersWith(inputs)),
+           .addPermission = "AUTH!USER!ADD",
+           .editPermission = editRight,
+           .canEdit = [](const UserEntry &user) { return !isHalted(user); },
+           .actions = {haltAction(true, userStore(inputs)),
+                       haltAction(false, userStore(inputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
-                        .works = isHere,
-                        .right = editRight,
-                        .call = [](const UserEntry &user, const Done &) { editRights(recordOf(user)); }},
+                        .isEnabled = isUserOfThisHotel,
+                        .permission = editRight,
+                        .call = [](const UserEntry &user, const CompletionHandler &) { editRights(toUser(user)); }},
                        quitAction<UserEntry>()},
-           .stored = usersWith(inputs),
+           .stored = userStore(inputs),
            .load =
-               [](const QVariant &row, const Reply<std::optional<UserEntry>> &found) {
+               [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
                    UserEntry user;
                    copyFields(toRecord<UserSynDto>(row), user);
-                   readUser(user, found);
+                   fetchUserDetails(user, found);
                }},
           1)
     , inputs(inputs)
 {}
 
 // The list is read again after an answer that got lost: nobody is stored twice.
-QString AuthClient::codeFault(const QString &code) const
+QString AuthClient::validateCode(const QString &code) const
 {
     if (code.isEmpty())
         return QStringLiteral("code_canot_null");
@@ -305,7 +306,7 @@ void AuthClient::opened()
 {
     // Those of the hotel where the user is now.
     sexes(inputs.sex);
-    inputs.department->forgetSuggestDatas();
-    inputs.roles->forgetSuggestDatas();
+    inputs.department->invalidateSuggestDatas();
+    inputs.roles->invalidateSuggestDatas();
     RecordScreen::opened();
 }

@@ -22,7 +22,7 @@ public:
 
 private:
     explicit AuthClient(const Fields &fields);
-    QString codeFault(const QString &code) const;
+    QString validateCode(const QString &code) const;
 
     const Fields inputs;
 };

@@ -17,13 +17,13 @@ namespace {
 
 constexpr auto billList = "billCodeList", sceneList = "list_bill_sceneCode_yun";
 
-FieldRules known(const char *missing, const std::function<void()> &edited = {})
+FieldRules requiredCodeRules(const char *missing, const std::function<void()> &edited = {})
 {
-    return {.check = required(missing), .unknown = "catalogue_not_valid", .edited = edited, .wide = true};
+    return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = edited, .wide = true};
 }
 
 // The list has names of its own for some fields.
-BillPrinter printersOf(const QVariant &row)
+BillPrinter rowToBillPrinter(const QVariant &row)
 {
     auto bill = toRecord<BillPrinter>(row);
     bill.billCode = value(row, "bill_code").toString();
@@ -37,7 +37,7 @@ BillPrinter printersOf(const QVariant &row)
 }
 
 // The printers are those of the workstation where they are saved.
-void savePrinters(BillPrinter bill, const Stored<BillPrinter>::Saved &saved)
+void savePrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
     bill.hotelGroupId = HotelIds().group;
     bill.hotelId = HotelIds().hotel;
@@ -46,19 +46,19 @@ void savePrinters(BillPrinter bill, const Stored<BillPrinter>::Saved &saved)
     (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
 }
 
-const Stored<BillPrinter> printers{
-    .find = foundIn<BillPrinter>([](const BillPrinter &, const ListAnswer &bills) {
+const RecordStore<BillPrinter> printers{
+    .find = findInList<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
         const auto take = [bills](QVariantList rows) {
             for (auto &row : rows)
-                row = QVariant::fromValue(printersOf(row));
+                row = QVariant::fromValue(rowToBillPrinter(row));
             bills(rows);
         };
-        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {}, {UserManager::whileLoggedIn(), take});
+        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {}, {UserManager::sessionContext(), take});
     }),
     .add = savePrinters,
     .change = savePrinters};
 
-void editPrinters(const BillPrinter &bill, const Done &done)
+void editPrinters(const BillPrinter &bill, const CompletionHandler &done)
 {
     auto *code = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
     code->setMinimumWidth(Theme::size(280));
@@ -69,7 +69,7 @@ void editPrinters(const BillPrinter &bill, const Done &done)
     };
     auto *dialog =
         new FormDialog("settings_printers", bill,
-                       {{"billCode", "bill_define", code, known("settings_no_bill", nameIt)},
+                       {{"billCode", "bill_define", code, requiredCodeRules("settings_no_bill", nameIt)},
                         {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
                         {"printer1", "printer_first", printerInput(),
                          FieldRules{.check = required("settings_no_printer"), .wide = true}},
@@ -89,20 +89,21 @@ BillPrinter newPrinters()
 }
 
 // Another template is that of the bill, wherever it is offered.
-void saveScene(const QVariantMap &typed, const QString &oldTemplate, const Stored<QVariantMap>::Saved &saved)
+void saveScene(const QVariantMap &typed, const QString &oldTemplate,
+               const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = typed["billCode"].toString(), chosen = typed["template"].toString();
-    const Reply<> then{UserManager::whileLoggedIn(), [=] {
-                           if (chosen == oldTemplate)
-                               saved();
-                           else
-                               BillFacadeService::updateBillDefineWithTemplate({}, bill, chosen, saved,
-                                                                               tellAndGoOn("bill_template", saved));
-                       }};
+    const Callback<> then{UserManager::sessionContext(), [=] {
+                              if (chosen == oldTemplate)
+                                  saved();
+                              else
+                                  BillFacadeService::updateBillDefineWithTemplate(
+                                      {}, bill, chosen, saved, showFaultAndContinue("bill_template", saved));
+                          }};
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), then);
 }
 
-void editScene(const QVariantMap &link, const QVariantList &bills, const Done &done)
+void editScene(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
 {
     const auto templateOf = [bills](const QVariant &code) {
         const auto bill =
@@ -113,30 +114,32 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Done &d
     code->setMinimumWidth(Theme::size(280));
     auto *layout = new SuggestDataInput(
         SuggestCodeDescript,
-        serverList("list_bill_template_f", sqlText(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
+        serverList("list_bill_template_f",
+                   bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
     const auto withTemplate = [templateOf](QVariantMap link) {
         link["template"] = templateOf(link["billCode"]);
         return link;
     };
-    const Stored<QVariantMap> links{
+    const RecordStore<QVariantMap> links{
         .find =
-            [withTemplate](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+            [withTemplate](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
                 const auto take = [=](const QVariantList &rows) {
                     now(rows.isEmpty() ? std::nullopt : std::optional(withTemplate(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, sceneList, sqlText(u"a.id = ?", {one["id"]}),
-                                                        {UserManager::whileLoggedIn(), take});
+                FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {one["id"]}),
+                                                        {UserManager::sessionContext(), take});
             },
         .change = [templateOf](const QVariantMap &typed,
                                const auto &saved) { saveScene(typed, templateOf(typed["billCode"]), saved); }};
-    auto *dialog = new FormDialog("bills_set", withTemplate(link),
-                                  {{"billCode", "bill_define", code,
-                                    known("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
-                                   {"template", "bill_template", layout, known("settings_no_template")},
-                                   {"listOrder", "rates_order", new CusNumericStepper},
-                                   {"isDefault", nullptr, new CheckBoxX("is_default")},
-                                   {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                                  links);
+    auto *dialog =
+        new FormDialog("bills_set", withTemplate(link),
+                       {{"billCode", "bill_define", code,
+                         requiredCodeRules("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
+                        {"template", "bill_template", layout, requiredCodeRules("settings_no_template")},
+                        {"listOrder", "rates_order", new CusNumericStepper},
+                        {"isDefault", nullptr, new CheckBoxX("is_default")},
+                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                       links);
     dialog->open(done);
 }
 
@@ -151,27 +154,28 @@ QWidget *billPrintersTab()
                      {"printDescript", "descript", 200},
                      {"printer1", "printer_first", 200},
                      {"printer2", "standby_printer", 200},
-                     {"isHalt", "cm_halt_label", 70, GridColumn::Tick}}},
+                     {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}}},
         {{.caption = "add_label",
           .icon = "add",
-          .right = right,
-          .call = [](const QVariant &, const Done &done) { editPrinters(newPrinters(), done); }},
+          .permission = right,
+          .call = [](const QVariant &, const CompletionHandler &done) { editPrinters(newPrinters(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .works = &QVariant::isValid,
-          .right = right,
-          .call = [](const QVariant &row, const Done &done) { editPrinters(printersOf(row), done); }},
+          .isEnabled = &QVariant::isValid,
+          .permission = right,
+          .call = [](const QVariant &row,
+                     const CompletionHandler &done) { editPrinters(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .works = &QVariant::isValid,
-          .right = right,
+          .isEnabled = &QVariant::isValid,
+          .permission = right,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("catalogue_delete"),
                                                   value(row, "printDescript").toString());
               },
           .call =
-              [](const QVariant &row, const Done &done) {
+              [](const QVariant &row, const CompletionHandler &done) {
                   BillPrinter gone;
                   gone.id = value(row, "id").toDouble();
                   BillFacadeService::deleteData(gone, done);
@@ -185,18 +189,19 @@ QWidget *billScenesTab()
     auto *scene = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
-        {.source = [](const ListQuery &query, const ListAnswer &answer) { listSceneBills(query.condition, answer); },
+        {.source = [](const ListQuery &query, const ListCallback &answer) { fetchSceneBills(query.condition, answer); },
          .columns = {{"billCode", "bill_define_no", 100},
                      {"descript|descriptEn", "descript", 260},
                      {"listOrder", "rates_order", 70},
-                     {"isDefault", "is_default", 70, GridColumn::Tick},
-                     {"isHalt", "cm_halt_label", 70, GridColumn::Tick}},
-         .search = {{.caption = "settings_scene", .field = scene, .condition = "a.scene_code = ?", .atOnce = true}}},
+                     {"isDefault", "is_default", 70, GridColumn::CheckBox},
+                     {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}},
+         .search =
+             {{.caption = "settings_scene", .field = scene, .condition = "a.scene_code = ?", .searchesOnEdit = true}}},
         {{.caption = "modify_label",
           .icon = "edit",
-          .works = [mayChange](const QVariant &row) { return mayChange && row.isValid(); },
+          .isEnabled = [mayChange](const QVariant &row) { return mayChange && row.isValid(); },
           .call =
-              [](const QVariant &row, const Done &done) {
+              [](const QVariant &row, const CompletionHandler &done) {
                   FCommonFacadeService::listBySyslistMeta({}, billList, {}, {done, [=](const QVariantList &bills) {
                                                                                  editScene(row.toMap(), bills, done);
                                                                              }});

@@ -10,36 +10,39 @@ class SuggestDataInput;
 // What the pages of the code catalogues share.
 namespace Catalogue {
 
-inline constexpr auto right = "sys!code";
-extern const QList<GridColumn> columns;
+inline constexpr auto permission = "sys!code";
+extern const QList<GridColumn> defaultColumns;
 
 // Tells who may not change codes so before they try, and others which codes are the hotel group's.
-FormField note(bool tellsGroup);
+FormField permissionNote(bool tellsGroup);
 FieldRules codeRules();
-QList<FormField> named(const char *noDescription = "input_descript");
-QList<FormField> ordered();
-SuggestDataInput *codes(const char *list, const char *condition = nullptr);
+QList<FormField> nameFields(const char *noDescription = "input_descript");
+QList<FormField> orderFields();
+SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
 // Ends an action that succeeded with a word that nobody has to answer.
-Reply<> saying(const char *text, const Reply<> &done);
+Callback<> withToast(const char *text, const Callback<> &done);
 
 // `remove` deletes the shown one, which has a name while it may go.
 template <class T>
-Action<T> deleteAction(std::function<void(const T &, const Reply<> &)> remove, std::function<QString(const T &)> name)
+Action<T> deleteAction(std::function<void(const T &, const Callback<> &)> remove,
+                       std::function<QString(const T &)> name)
 {
     return {
         .caption = "delete_label",
         .icon = "delete",
-        .works = [name](const T &code) { return !name(code).isEmpty(); },
+        .isEnabled = [name](const T &code) { return !name(code).isEmpty(); },
         .question =
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
-        .call = [remove = std::move(remove)](const T &code,
-                                             const Done &done) { remove(code, saying("delete_successs", done)); }};
+        .call =
+            [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
+                remove(code, withToast("delete_successs", done));
+            }};
 }
 
 // Of this hotel.
 template <class T>
-T fresh()
+T newHotelRecord()
 {
     T code;
     const HotelIds hotel;
@@ -48,9 +51,9 @@ T fresh()
     return code;
 }
 
-using Source = std::function<void(const CodeCatalogue &, const ListAnswer &)>;
+using CodeSource = std::function<void(const CodeCatalogue &, const ListCallback &)>;
 // A list that the server defines.
-Source serverCodes(const char *list);
+CodeSource serverCodeSource(const char *list);
 
 // The buttons are grey for whoever may not change codes; the note above the fields says so.
 template <class T>
@@ -59,11 +62,11 @@ struct Form : RecordForm<T>
     using RecordForm<T>::RecordForm;
 
 protected:
-    QList<ActionState> computed() const override
+    QList<ActionState> computeStates() const override
     {
-        auto states = RecordForm<T>::computed();
+        auto states = RecordForm<T>::computeStates();
         for (auto &state : states)
-            state.enabled &= UserManager::checkAuth(right) == "1";
+            state.enabled &= UserManager::checkAuth(permission) == "1";
         return states;
     }
 };
@@ -72,36 +75,37 @@ template <class T>
 class Page : public CodePage
 {
 public:
-    struct Table
+    struct Config
     {
-        Source codes;
+        CodeSource fetchCodes;
         QList<FormField> fields;
-        std::function<void(const T &typed, const T &before, const Reply<> &saved)> save;
+        std::function<void(const T &typed, const T &before, const Callback<> &saved)> save;
         QList<Action<T>> actions;
-        std::function<T()> fresh;
-        QList<GridColumn> columns = Catalogue::columns;
+        std::function<T()> createRecord;
+        QList<GridColumn> columns = Catalogue::defaultColumns;
         const char *identity = "code";
-        std::function<T(const QVariant &row)> codeOf = toRecord<T>;
-        bool isSentUnchanged = false, severalSelected = false, tellsGroup = true;
+        std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
+        bool sendsUnchanged = false, allowsMultiSelection = false, marksGroupCodes = true;
         const char *historyPart = "";
     };
     // What is in the table may ask the page later what it shows.
-    explicit Page(const std::function<Table(const Page *)> &make)
-        : table(make(this))
+    explicit Page(const std::function<Config(const Page *)> &make)
+        : config(make(this))
         , list(new ListView(
-              {.source = [this](const ListQuery &, const ListAnswer &answer) { table.codes(*catalogue, answer); },
-               .columns = table.columns,
-               .identity = QByteArray(table.identity).split('.').last().constData(),
-               .severalSelected = table.severalSelected}))
-        , form(new Form<T>(this, {.fields = QList<FormField>{note(table.tellsGroup)} + table.fields,
-                                  .fresh = table.fresh,
-                                  .actions = table.actions,
+              {.source = [this](const ListQuery &, const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
+               .columns = config.columns,
+               .identity = QByteArray(config.identity).split('.').last().constData(),
+               .allowsMultiSelection = config.allowsMultiSelection}))
+        , form(new Form<T>(this, {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
+                                  .newRecord = config.createRecord,
+                                  .actions = config.actions,
                                   .stored = stored(),
-                                  .load = [this](const QVariant &row, const auto &found) { found(table.codeOf(row)); },
-                                  .historyPart = table.historyPart}))
+                                  .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
+                                  .operationInfoPart = config.historyPart}))
     {
-        form->showSelectedOf(list);
-        this->connect(form, &ActionList::refreshed, form->fields, &FieldTable::refresh); // the note of this record
+        form->bindToList(list);
+        this->connect(form, &ActionList::refreshed, form->fields,
+                      &FieldTable::updateVisibility); // the note of this record
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }
 
@@ -110,42 +114,42 @@ public:
         catalogue = &now;
         list->clear();
         form->show(T());
-        form->fields->refresh();
+        form->fields->updateVisibility();
         list->search();
     }
     void reload() override { form->reload(); }
-    bool is(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
-    const char *code() const { return catalogue->code; }
-    const T &shown() const { return form->shown(); }
+    bool isShowing(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
+    const char *catalogueCode() const { return catalogue->code; }
+    const T &shownRecord() const { return form->shownRecord(); }
     QVariantList selected() const { return list->selected(); }
 
 private:
-    Stored<T> stored() const
+    RecordStore<T> stored() const
     {
-        using Saved = typename Stored<T>::Saved;
-        const auto find = [this](const T &one, const Reply<std::optional<T>> &now) {
-            const auto key = value(QVariant::fromValue(one), table.identity);
-            table.codes(*catalogue,
-                        Reply<Container>{this, [=, this](const Container &codes) {
-                                             for (const auto &row : codes.results)
-                                                 if (const auto code = table.codeOf(row);
-                                                     value(QVariant::fromValue(code), table.identity) == key)
-                                                     return now(code);
-                                             now(std::nullopt);
-                                         }});
+        using Saved = typename RecordStore<T>::SaveCallback;
+        const auto find = [this](const T &one, const Callback<std::optional<T>> &now) {
+            const auto key = value(QVariant::fromValue(one), config.identity);
+            config.fetchCodes(*catalogue,
+                         Callback<Container>{this, [=, this](const Container &codes) {
+                                                 for (const auto &row : codes.results)
+                                                     if (const auto code = config.rowToRecord(row);
+                                                         value(QVariant::fromValue(code), config.identity) == key)
+                                                         return now(code);
+                                                 now(std::nullopt);
+                                             }});
         };
-        const auto save = [save = table.save](const T &typed, const T &before, const Saved &saved) {
-            save(typed, before, saying("comm_save_success", saved));
+        const auto save = [save = config.save](const T &typed, const T &before, const Saved &saved) {
+            save(typed, before, withToast("comm_save_success", saved));
         };
         return {.find = find,
                 .add = [save](const T &typed, const Saved &saved) { save(typed, T(), saved); },
                 .change = save,
-                .key = table.identity,
-                .isSentUnchanged = table.isSentUnchanged};
+                .key = config.identity,
+                .sendsUnchanged = config.sendsUnchanged};
     }
 
     const CodeCatalogue *catalogue = nullptr; // the fields ask for it as soon as they are made
-    const Table table;
+    const Config config;
     ListView *const list;
     Form<T> *const form;
 };

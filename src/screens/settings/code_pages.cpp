@@ -41,7 +41,7 @@ const QList<CodeCatalogue> &codeCatalogues()
     return table;
 }
 
-QVariantList withoutRoomFees(QVariantList codes, const QString &option)
+QVariantList excludeRoomFees(QVariantList codes, const QString &option)
 {
     QStringList hidden;
     for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
@@ -50,53 +50,54 @@ QVariantList withoutRoomFees(QVariantList codes, const QString &option)
     return codes;
 }
 
-FormField Catalogue::note(bool tellsGroup)
+FormField Catalogue::permissionNote(bool tellsGroup)
 {
     auto *label = new QLabel;
     setLook(label, "muted");
     label->setWordWrap(true);
     const auto text = [tellsGroup](const QVariant &code) {
-        if (UserManager::checkAuth(right) != "1")
+        if (UserManager::checkAuth(permission) != "1")
             return Language::text("catalogue_no_right");
         return tellsGroup && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group") : QString();
     };
     return {"", nullptr, label,
-            FieldRules{.text = text, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+            FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
 FieldRules Catalogue::codeRules() { return FieldRules{.check = required("input_code"), .locks = {"saved"}}; }
 
-QList<FormField> Catalogue::named(const char *noDescription)
+QList<FormField> Catalogue::nameFields(const char *noDescription)
 {
     return {{"code", "code", new QLineEdit, codeRules()},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required(noDescription)}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
-QList<FormField> Catalogue::ordered()
+QList<FormField> Catalogue::orderFields()
 {
     return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
-SuggestDataInput *Catalogue::codes(const char *list, const char *condition)
+SuggestDataInput *Catalogue::codeInput(const char *list, const char *condition)
 {
     return new SuggestDataInput(SuggestCodeDescript, serverList(list, condition));
 }
 
-Reply<> Catalogue::saying(const char *text, const Reply<> &done)
+Callback<> Catalogue::withToast(const char *text, const Callback<> &done)
 {
-    return {UserManager::whileLoggedIn(), [=] {
-                sayInPassing(Language::text(text));
+    return {UserManager::sessionContext(), [=] {
+                showToast(Language::text(text));
                 done();
             }};
 }
 
-const QList<GridColumn> Catalogue::columns{
-    {"code", "code", 90}, {"descript|descriptEn", "descript", 190}, {"isHalt", "cm_halt_label", 80, GridColumn::Tick}};
+const QList<GridColumn> Catalogue::defaultColumns{{"code", "code", 90},
+                                                  {"descript|descriptEn", "descript", 190},
+                                                  {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}};
 
-Catalogue::Source Catalogue::serverCodes(const char *list)
+Catalogue::CodeSource Catalogue::serverCodeSource(const char *list)
 {
-    return [list](const CodeCatalogue &catalogue, const ListAnswer &answer) {
+    return [list](const CodeCatalogue &catalogue, const ListCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({}, list, catalogue.condition, answer);
     };
 }
@@ -105,7 +106,7 @@ namespace {
 
 // The same for all codes that the general destination keeps.
 template <class T>
-void saveCode(const T &typed, const T &before, const Reply<> &saved)
+void saveCode(const T &typed, const T &before, const Callback<> &saved)
 {
     (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(typed), {},
                                                                                    saved);
@@ -115,13 +116,15 @@ template <class T>
 Action<T> deleteCode(const std::function<QString(const T &)> &name = [](const T &code) { return code.code; })
 {
     return Catalogue::deleteAction<T>(
-        [](const T &code, const Reply<> &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done); },
+        [](const T &code, const Callback<> &done) {
+            CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done);
+        },
         name);
 }
 
 QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
-    const auto of = [page](const char *code) { return [page, code] { return page->is(code); }; };
+    const auto of = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
     const auto flags = [] {
         QVariantList rows;
         for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
@@ -133,33 +136,36 @@ QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
         return SuggestDatas(rows);
     };
     constexpr auto unknown = "catalogue_not_valid";
-    return Catalogue::named() +
+    return Catalogue::nameFields() +
            QList<FormField>{
                {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, flags),
-                FieldRules{.unknown = unknown, .shows = of("market_code")}},
+                FieldRules{.unknownCodeError = unknown, .isShown = of("market_code")}},
                {"codeCategory", "market_category_label",
                 new SuggestDataInput(
                     SuggestMultCodeDescript,
                     [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
-                FieldRules{.check = required("catalogue_no_category"), .unknown = unknown, .shows = of("market_code")}},
+                FieldRules{.check = required("catalogue_no_category"),
+                           .unknownCodeError = unknown,
+                           .isShown = of("market_code")}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
-                FieldRules{.check = required("catalogue_no_group"), .unknown = unknown, .shows = of("src_code")}},
+                FieldRules{
+                    .check = required("catalogue_no_group"), .unknownCodeError = unknown, .isShown = of("src_code")}},
            } +
-           Catalogue::ordered();
+           Catalogue::orderFields();
 }
 
 QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto pays = [page] { return page->is("code_pay"); };
-    const auto charges = [page] { return page->is("code_charge"); };
+    const auto pays = [page] { return page->isShowing("code_pay"); };
+    const auto charges = [page] { return page->isShowing("code_charge"); };
     const auto field = [](const QByteArray &name, const char *caption, const char *catalogue, const char *missing,
                           const std::function<bool()> &shows) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
                          FieldRules{.check = missing ? required(missing) : nullptr,
-                                    .unknown = "catalogue_not_valid",
-                                    .shows = shows}};
+                                    .unknownCodeError = "catalogue_not_valid",
+                                    .isShown = shows}};
     };
-    return Catalogue::named("catalogue_no_descript") +
+    return Catalogue::nameFields("catalogue_no_descript") +
            QList<FormField>{
                field("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
                field("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type", charges),
@@ -169,22 +175,23 @@ QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
                field("catSum", "performance_statistics", "production_category", "catalogue_no_production", charges),
                field("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type", pays),
                field("catPosting", "internal_code", "payment_flag", nullptr, pays),
-               {"extraCategroy3", "catalogue_refund_code", Catalogue::codes("refund_code"), FieldRules{.shows = pays}},
-               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.shows = pays}},
-               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.shows = pays}},
+               {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
+                FieldRules{.isShown = pays}},
+               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = pays}},
+               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = pays}},
                {"isShow", nullptr, new CheckBoxX("is_show")},
            } +
-           Catalogue::ordered();
+           Catalogue::orderFields();
 }
 
 // The hotel's journal follows its charges.
-Reply<> thenJournal(const CodeTransaction &code, const Reply<> &done)
+Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
         return done;
-    return {UserManager::whileLoggedIn(), [code, done] {
+    return {UserManager::sessionContext(), [code, done] {
                 RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction(
-                    {}, code, done, tellAndGoOn("catalogue_report_rules", done));
+                    {}, code, done, showFaultAndContinue("catalogue_report_rules", done));
             }};
 }
 
@@ -192,66 +199,66 @@ Action<CodeTransaction> haltAction(bool halts)
 {
     return {.caption = halts ? "catalogue_stop" : "start_use",
             .icon = halts ? "lock" : "unlock",
-            .shows = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
-            .works = [](const CodeTransaction &code) { return !code.isNew(); },
+            .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
+            .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
             .call =
-                [halts](const CodeTransaction &shown, const Done &done) {
-                    const auto told = Catalogue::saying(halts ? "catalogue_stopped" : "catalogue_started", done);
+                [halts](const CodeTransaction &shown, const CompletionHandler &done) {
+                    const auto told = Catalogue::withToast(halts ? "catalogue_stopped" : "catalogue_started", done);
                     const auto halt = [=](const QVariantList &now) {
                         auto code = now.isEmpty() ? shown : toRecord<CodeTransaction>(now[0]);
                         code.isHalt = halts ? "T" : "F";
-                        CodeFacadeService::updateCode(QVariant::fromValue(code), {}, thenJournal(code, told));
+                        CodeFacadeService::updateCode(QVariant::fromValue(code), {}, updateJournalRules(code, told));
                     };
                     FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
-                                                            sqlText(u"id = ?", {QVariant::fromValue(shown.id)}),
-                                                            {UserManager::whileLoggedIn(), halt});
+                                                            bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
+                                                            {UserManager::sessionContext(), halt});
                 }};
 }
 
 template <class T>
-CodePage *plainPage(const char *list)
+CodePage *createSimplePage(const char *list)
 {
     return new Catalogue::Page<T>([list](auto *) {
-        return typename Catalogue::Page<T>::Table{
-            .codes = Catalogue::serverCodes(list),
-            .fields = Catalogue::named() + Catalogue::ordered(),
+        return typename Catalogue::Page<T>::Config{
+            .fetchCodes = Catalogue::serverCodeSource(list),
+            .fields = Catalogue::nameFields() + Catalogue::orderFields(),
             .save = saveCode<T>,
             .actions = {deleteCode<T>()},
-            .fresh = Catalogue::fresh<T>,
+            .createRecord = Catalogue::newHotelRecord<T>,
         };
     });
 }
 
-Catalogue::Page<CodeBase>::Table codeBases(const Catalogue::Page<CodeBase> *page)
+Catalogue::Page<CodeBase>::Config codeBases(const Catalogue::Page<CodeBase> *page)
 {
-    return {.codes =
-                [](const CodeCatalogue &catalogue, const ListAnswer &answer) {
+    return {.fetchCodes =
+                [](const CodeCatalogue &catalogue, const ListCallback &answer) {
                     CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
                 },
             .fields = codeBaseFields(page),
             .save = saveCode<CodeBase>,
             .actions = {deleteCode<CodeBase>()},
-            .fresh =
+            .createRecord =
                 [page] {
-                    auto code = Catalogue::fresh<CodeBase>();
-                    code.parentCode = QString::fromLatin1(page->code());
+                    auto code = Catalogue::newHotelRecord<CodeBase>();
+                    code.parentCode = QString::fromLatin1(page->catalogueCode());
                     return code;
                 }};
 }
 
-Catalogue::Page<CodeTransaction>::Table transactions(const Catalogue::Page<CodeTransaction> *page)
+Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto codes = [](const CodeCatalogue &catalogue, const ListAnswer &answer) {
-        const Reply<QVariantList> show = answer;
+    const auto codes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
+        const Callback<QVariantList> show = answer;
         const auto take = [show](const QVariantList &rows) {
-            show(withoutRoomFees(rows, option("audit", "ta_code_for_room_fee")));
+            show(excludeRoomFees(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
         FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition, {show, take});
     };
     const auto fresh = [page] {
-        auto code = Catalogue::fresh<CodeTransaction>();
+        auto code = Catalogue::newHotelRecord<CodeTransaction>();
         code.codeType = "";
-        if (page->is("code_pay")) {
+        if (page->isShowing("code_pay")) {
             code.arrangeCode = "98";
             code.catDept = code.catBal = "F";
         }
@@ -259,24 +266,24 @@ Catalogue::Page<CodeTransaction>::Table transactions(const Catalogue::Page<CodeT
     };
     // Those of the group only the group deletes.
     const auto name = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
-    return {.codes = codes,
+    return {.fetchCodes = codes,
             .fields = transactionFields(page),
             .save =
-                [](CodeTransaction typed, const CodeTransaction &before, const Reply<> &saved) {
+                [](CodeTransaction typed, const CodeTransaction &before, const Callback<> &saved) {
                     if (typed.codeTag.isEmpty())
                         typed.codeTag = "0000";
-                    saveCode(typed, before, thenJournal(typed, saved));
+                    saveCode(typed, before, updateJournalRules(typed, saved));
                 },
             .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(name)},
-            .fresh = fresh};
+            .createRecord = fresh};
 }
 
-Catalogue::Page<InterfaceMap>::Table interfaces(const Catalogue::Page<InterfaceMap> *)
+Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<InterfaceMap> *)
 {
     return {
-        .codes =
-            [](const CodeCatalogue &, const ListAnswer &answer) {
-                InterfaceMapFacadeService::listInterfaceMap(Catalogue::fresh<InterfaceMap>(), answer);
+        .fetchCodes =
+            [](const CodeCatalogue &, const ListCallback &answer) {
+                InterfaceMapFacadeService::listInterfaceMap(Catalogue::newHotelRecord<InterfaceMap>(), answer);
             },
         .fields = {{"bizpoint", "catalogue_point", new QLineEdit, FieldRules{.check = required("catalogue_no_point")}},
                    {"intCode", "catalogue_interface_code", new QLineEdit,
@@ -284,21 +291,21 @@ Catalogue::Page<InterfaceMap>::Table interfaces(const Catalogue::Page<InterfaceM
                    {"argsList", "catalogue_arguments", new QLineEdit},
                    {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
         .save = [](const InterfaceMap &typed, const InterfaceMap &,
-                   const Reply<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(typed, saved); },
+                   const Callback<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(typed, saved); },
         .actions = {Catalogue::deleteAction<InterfaceMap>(
-            [](const InterfaceMap &map, const Reply<> &done) {
+            [](const InterfaceMap &map, const Callback<> &done) {
                 InterfaceMapFacadeService::deleteInterfaceMap(map, done);
             },
             [](const InterfaceMap &map) { return map.bizpoint; })},
-        .fresh =
+        .createRecord =
             [] {
-                auto map = Catalogue::fresh<InterfaceMap>();
+                auto map = Catalogue::newHotelRecord<InterfaceMap>();
                 map.isHalt = "F";
                 return map;
             },
         .columns = {{"bizpoint", "catalogue_point", 120},
                     {"intCode", "catalogue_interface_code", 120},
-                    {"isHalt", "cm_halt_label", 80, GridColumn::Tick}},
+                    {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}},
         .identity = "id"};
 }
 
@@ -310,11 +317,11 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
     case CodeCatalogue::CodeBases:
         return new Catalogue::Page<CodeBase>(codeBases);
     case CodeCatalogue::RoomFloors:
-        return plainPage<RoomFloor>("room_floor_yun");
+        return createSimplePage<RoomFloor>("room_floor_yun");
     case CodeCatalogue::RsvTypes:
-        return plainPage<CodeRsvType>("resrvType_code_yun");
+        return createSimplePage<CodeRsvType>("resrvType_code_yun");
     case CodeCatalogue::Reasons:
-        return plainPage<CodeReason>("offerReason_code_yun");
+        return createSimplePage<CodeReason>("offerReason_code_yun");
     case CodeCatalogue::Transactions:
         return new Catalogue::Page<CodeTransaction>(transactions);
     case CodeCatalogue::RoomTypes:

@@ -27,4 +27,4 @@ public:
 };
 
 // Charges that the night audit posts as room fees aren't for editing. The option names them, separated by commas.
-QVariantList withoutRoomFees(QVariantList codes, const QString &option);
+QVariantList excludeRoomFees(QVariantList codes, const QString &option);

@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "screens/settings/code_pages.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
 
 #include <QStackedWidget>
@@ -20,7 +20,7 @@ CodeView::CodeView()
         rows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
     catalogues->setRows(rows);
     catalogues->setFixedWidth(Theme::size(170));
-    connect(catalogues, &Grid::rowsSelected, this, &CodeView::choose);
+    connect(catalogues, &Grid::rowsSelected, this, &CodeView::handleSelection);
     Row{noMargin, catalogues, {pages, 1}}.attachTo(this);
 }
 
@@ -30,22 +30,22 @@ void CodeView::opened()
     catalogues->setFocus();
 }
 
-void CodeView::choose()
+void CodeView::handleSelection()
 {
     const int chosen = catalogues->currentIndex().row();
-    if (chosen < 0 || chosen == shown)
+    if (chosen < 0 || chosen == shownCatalogue)
         return;
-    if (Draft::in(pages))
-        catalogues->selectRow(shown); // until what was typed there is settled
-    Draft::leave(pages, {this, [this, chosen] { open(chosen); }});
+    if (UnsavedChanges::find(pages))
+        catalogues->selectRow(shownCatalogue); // until what was typed there is settled
+    UnsavedChanges::confirmLeave(pages, {this, [this, chosen] { open(chosen); }});
 }
 
 void CodeView::open(int catalogue)
 {
-    shown = catalogue;
+    shownCatalogue = catalogue;
     catalogues->selectRow(catalogue);
     const auto &chosen = codeCatalogues()[catalogue];
-    auto &page = kinds[chosen.kind];
+    auto &page = pagesByKind[chosen.kind];
     if (!page) {
         page = CodePage::make(chosen.kind);
         pages->addWidget(page);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class Grid;
 class QStackedWidget;
@@ -17,11 +17,11 @@ public:
     void refresh();
 
 private:
-    void choose();
+    void handleSelection();
     void open(int catalogue);
 
     Grid *catalogues;
     QStackedWidget *pages;
-    int shown = 0;                           // of the catalogues
-    std::array<class CodePage *, 8> kinds{}; // as they are needed
+    int shownCatalogue = 0;                        // of the catalogues
+    std::array<class CodePage *, 8> pagesByKind{}; // as they are needed
 };

@@ -7,13 +7,13 @@
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/panels/passing_note.h"
+#include "ui/panels/toast.h"
 
 namespace {
 
 constexpr auto optionList = "list_sysOption_f";
 
-QLabel *wrapped()
+QLabel *createWrappedLabel()
 {
     auto *label = new QLabel;
     label->setWordWrap(true);
@@ -21,25 +21,25 @@ QLabel *wrapped()
 }
 
 // What members' cards get, and who sets up the hotel needn't read.
-bool isSecret(const QString &item) { return item == u"default_reset_password"; }
+bool isPasswordOption(const QString &item) { return item == u"default_reset_password"; }
 
-bool isMeant(const QVariant &option, const QVariant &typed)
+bool matchesSearch(const QVariant &option, const QVariant &typed)
 {
     const auto text = typed.toString();
     return text.isEmpty() || value(option, "item") == typed || value(option, "descript").toString().contains(text) ||
-           localValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
+           localizedValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
 }
 
 const ChoiceBox::Choices yesOrNo{{"T", "yesLabel"}, {"F", "noLabel"}};
 
-bool isYesOrNo(const SysOption &option)
+bool isBooleanOption(const SysOption &option)
 {
     const auto is = [](const QString &text) { return text == u"T" || text == u"F"; };
     return is(option.setValue) && (is(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
 }
 
 // A value is mostly typed anew.
-class ValueText : public TextAreaCanEnter
+class OptionValueEdit : public TextAreaCanEnter
 {
 protected:
     void focusInEvent(QFocusEvent *event) override
@@ -51,18 +51,18 @@ protected:
 };
 
 // As the option is set: in words, hidden, or chosen.
-QWidget *fieldOf(const SysOption &option)
+QWidget *createEditor(const SysOption &option)
 {
-    if (isYesOrNo(option))
+    if (isBooleanOption(option))
         return new ChoiceBox(yesOrNo);
-    if (!isSecret(option.item))
-        return new ValueText;
+    if (!isPasswordOption(option.item))
+        return new OptionValueEdit;
     auto *hidden = new QLineEdit;
     hidden->setEchoMode(QLineEdit::Password);
     return hidden;
 }
 
-SysOption optionOf(const QVariant &row)
+SysOption rowToOption(const QVariant &row)
 {
     auto option = toRecord<SysOption>(row);
     option.setValue = value(row, "setValue").toString();
@@ -70,42 +70,42 @@ SysOption optionOf(const QVariant &row)
     return option;
 }
 
-QString valueOf(const QVariant &row)
+QString optionValueText(const QVariant &row)
 {
-    const auto option = optionOf(row);
-    if (isYesOrNo(option))
+    const auto option = rowToOption(row);
+    if (isBooleanOption(option))
         return ChoiceBox::text(yesOrNo, option.setValue);
-    return isSecret(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
+    return isPasswordOption(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
 }
 
-void saveOption(const SysOption &option, const Stored<SysOption>::Saved &saved)
+void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallback &saved)
 {
     // An Enter behind the value isn't part of it.
     auto text = option.setValue;
     while (text.endsWith(u'\n'))
         text.chop(1);
     SysOptionFacadeService::updateSysOptionByitem({}, option.catalog, option.item, text,
-                                                  {UserManager::whileLoggedIn(), [saved] {
-                                                       sayInPassing(Language::text("settings_follow"));
+                                                  {UserManager::sessionContext(), [saved] {
+                                                       showToast(Language::text("settings_follow"));
                                                        saved();
                                                    }});
 }
 
-const Stored<SysOption> options{
+const RecordStore<SysOption> options{
     .find =
-        [](const SysOption &one, const Reply<std::optional<SysOption>> &now) {
+        [](const SysOption &one, const Callback<std::optional<SysOption>> &now) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, optionList, sqlText(u"catalog = ? AND item = ?", {one.catalog, one.item}),
-                {UserManager::whileLoggedIn(), [now](const QVariantList &rows) {
-                     now(rows.isEmpty() ? std::nullopt : std::optional(optionOf(rows.first())));
+                {}, optionList, bindSqlValues(u"catalog = ? AND item = ?", {one.catalog, one.item}),
+                {UserManager::sessionContext(), [now](const QVariantList &rows) {
+                     now(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
                  }});
         },
     .add = saveOption, // lists may leave out the number
     .change = saveOption};
 
-void editOption(const QVariant &row, const Done &done)
+void editOption(const QVariant &row, const CompletionHandler &done)
 {
-    const auto option = optionOf(row);
+    const auto option = rowToOption(row);
     FieldRules set{.wide = true};
     if (option.item == u"business_accnt") // articles are sold on it
         set.check = required("settings_no_account");
@@ -115,9 +115,9 @@ void editOption(const QVariant &row, const Done &done)
         .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
-                                   {LanguageUtil::descriptField(), "descript", wrapped(), line},
-                                   {"remark", "remark", wrapped(), line},
-                                   {"setValue", "setting_value", fieldOf(option), set}},
+                                   {LanguageUtil::descriptField(), "descript", createWrappedLabel(), line},
+                                   {"remark", "remark", createWrappedLabel(), line},
+                                   {"setValue", "setting_value", createEditor(option), set}},
                                   options);
     dialog->open(done);
 }
@@ -132,15 +132,15 @@ QWidget *optionsTab()
          .columns = {{"catalog", "settings_catalog", 100},
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},
-                     {.field = "setValue", .title = "setting_value", .width = 200, .text = valueOf}},
+                     {.field = "setValue", .title = "setting_value", .width = 200, .text = optionValueText}},
          .identity = [](const QVariant &row) -> QString {
              return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
          },
-         .search = {{.caption = "settings_find", .field = new QLineEdit, .keeps = isMeant}}},
+         .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesSearch}}},
         {{.caption = "modify_label",
           .icon = "edit",
-          .works = &QVariant::isValid,
-          .right = "interface!para",
+          .isEnabled = &QVariant::isValid,
+          .permission = "interface!para",
           .call = editOption}},
         "modify_label");
 }

@@ -5,10 +5,10 @@
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_rights.h"
 #include "hotel/staff/user_service.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
-#include "ui/panels/passing_note.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
 using namespace UserAuthCacheCustomFacadeService;
@@ -16,22 +16,22 @@ using namespace UserAuthCacheCustomFacadeService;
 static void open(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
     auto *tree =
-        new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::Mark}});
+        new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateBox}});
     tree->setTree(true);
-    tree->setRows(rightsTree(rights, categories));
+    tree->setRows(buildRightsTree(rights, categories));
     tree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto ticked = [=] { return rightString(rights, tree->rows(), rights); };
-    new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; },
-                     .giveUp = [=] { tree->setRows(rightsTree(rights, categories)); }});
+    const auto ticked = [=] { return updatedRightCodes(rights, tree->rows(), rights); };
+    new UnsavedChanges(tree, {.isModified = [ticked, before = ticked()] { return ticked() != before; },
+                              .discard = [=] { tree->setRows(buildRightsTree(rights, categories)); }});
 
     // What a colleague took from the user meanwhile doesn't come back.
-    const auto save = [=](const QVariantMap &, const Done &saved) {
+    const auto save = [=](const QVariantMap &, const CompletionHandler &saved) {
         const auto store = [=](const QList<UserAuthAllowDto> &now) {
-            auto stored = ofThisHotel<UserAuthCacheCustom>();
+            auto stored = newHotelRecord<UserAuthCacheCustom>();
             stored.userId = user.id;
-            stored.authCacheStr = rightString(rights, tree->rows(), now);
-            saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::whileLoggedIn(), [saved] {
-                                                                 sayInPassing(Language::text("users_rights_saved"));
+            stored.authCacheStr = updatedRightCodes(rights, tree->rows(), now);
+            saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::sessionContext(), [saved] {
+                                                                 showToast(Language::text("users_rights_saved"));
                                                                  saved();
                                                              }});
         };
@@ -41,14 +41,14 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
     dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
     dialog->addLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(
-            {}, id, {UserManager::whileLoggedIn(), [] { sayInPassing(Language::text("users_rights_by_roles")); }});
+            {}, id, {UserManager::sessionContext(), [] { showToast(Language::text("users_rights_by_roles")); }});
     });
     dialog->open();
 }
 
 void editRights(const User &user)
 {
-    auto *owner = UserManager::whileLoggedIn();
+    auto *owner = UserManager::sessionContext();
     const auto found = [=](const QVariantList &categories) {
         FUserAuthFacadeService::listUserAuthAllowByUserId(
             {}, user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) { open(user, rights, categories); }});

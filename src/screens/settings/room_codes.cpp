@@ -23,17 +23,17 @@ QList<FormField> roomTypeFields()
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::codeRules()},
                {"descript", "descript", name,
-                FieldRules{.check = required("input_descript"), .edited = follows(name, brief)}},
-               {"descriptEn", "descript_en", nameEn, FieldRules{.edited = follows(nameEn, briefEn)}},
+                FieldRules{.check = required("input_descript"), .onEdited = follows(name, brief)}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = follows(nameEn, briefEn)}},
                {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
                {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
-               {"rmclass", "room_class", Catalogue::codes("code_room_class", " a.is_halt = 'F' "),
-                FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
-               {"rate", "price", new NumericTextinput({.fromZero = true})}} +
-           Catalogue::ordered();
+               {"rmclass", "room_class", Catalogue::codeInput("code_room_class", " a.is_halt = 'F' "),
+                FieldRules{.check = required("catalogue_no_class"), .unknownCodeError = "catalogue_not_valid"}},
+               {"rate", "price", new NumericTextinput({.isNonNegative = true})}} +
+           Catalogue::orderFields();
 }
 
-void saveRoomType(const RoomType &typed, const RoomType &, const Reply<> &done)
+void saveRoomType(const RoomType &typed, const RoomType &, const Callback<> &done)
 {
     auto type = typed;
     type.codeType = "1";
@@ -43,12 +43,13 @@ void saveRoomType(const RoomType &typed, const RoomType &, const Reply<> &done)
     const HotelIds hotel;
     const auto price = [type, done] {
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
-                                                        tellAndGoOn("price", done));
+                                                        showFaultAndContinue("price", done));
     };
-    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group, {UserManager::whileLoggedIn(), price});
+    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
+                                                 {UserManager::sessionContext(), price});
 }
 
-void deleteRoomType(const RoomType &type, const Reply<> &done)
+void deleteRoomType(const RoomType &type, const Callback<> &done)
 {
     const auto answered = [type, done](const QVariant &isUsed) {
         if (isUsed == QVariant(true))
@@ -56,7 +57,7 @@ void deleteRoomType(const RoomType &type, const Reply<> &done)
         else
             RoomFacadeService::deleteRoomType(type, done);
     };
-    RoomFacadeService::isRoomTypeUse(type, {UserManager::whileLoggedIn(), answered});
+    RoomFacadeService::isRoomTypeUse(type, {UserManager::sessionContext(), answered});
 }
 
 RoomNoOthDto roomOf(const QVariant &row)
@@ -70,7 +71,7 @@ RoomNoOthDto roomOf(const QVariant &row)
 }
 
 // The lock map names the card that opens the room now, which stays as the hotel has it.
-void changeLock(const RoomNo &room, const QString &lockNo, const Reply<> &done)
+void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
 {
     const auto change = [=](const std::optional<DoorcardMap> &known) {
         auto lock = known.value_or(DoorcardMap());
@@ -78,13 +79,14 @@ void changeLock(const RoomNo &room, const QString &lockNo, const Reply<> &done)
         lock.building = room.building;
         lock.floor = room.floor;
         lock.lockNo = lockNo;
-        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done, tellAndGoOn("door_lock_no", done));
+        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done,
+                                                             showFaultAndContinue("door_lock_no", done));
     };
-    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::whileLoggedIn(), change},
-                                              tellAndGoOn("door_lock_no", done));
+    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), change},
+                                              showFaultAndContinue("door_lock_no", done));
 }
 
-void changeTelephone(const RoomNo &room, const QString &extno, const QString &extnoLong, const Reply<> &done)
+void saveTelephone(const RoomNo &room, const QString &extno, const QString &extnoLong, const Callback<> &done)
 {
     PhoneExtno telephone;
     telephone.rmno = room.code;
@@ -92,25 +94,26 @@ void changeTelephone(const RoomNo &room, const QString &extno, const QString &ex
     telephone.extnoLong = extnoLong;
     telephone.extnoType = "A";
     telephone.siteName = QStringLiteral("客房");
-    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done, tellAndGoOn("extension_number", done));
+    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done,
+                                                          showFaultAndContinue("extension_number", done));
 }
 
 // Rooms that are gone leave neither an extension nor a lock.
-void clearRooms(QList<RoomNo> rooms, const Reply<> &done)
+void clearLocksAndTelephones(QList<RoomNo> rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
         return done();
     const auto room = rooms.takeFirst();
-    const Reply<> next{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
-    changeTelephone(room, "", "", {UserManager::whileLoggedIn(), [=] { changeLock(room, "", next); }});
+    const Callback<> next{UserManager::sessionContext(), [=] { clearLocksAndTelephones(rooms, done); }};
+    saveTelephone(room, "", "", {UserManager::sessionContext(), [=] { saveLock(room, "", next); }});
 }
 
-void deleteRooms(const QVariantList &rows, const Reply<> &done)
+void deleteRooms(const QVariantList &rows, const Callback<> &done)
 {
     QList<RoomNo> rooms;
     for (const auto &row : rows)
         rooms << toRecord<RoomNo>(row);
-    const Reply<> clear{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
+    const Callback<> clear{UserManager::sessionContext(), [=] { clearLocksAndTelephones(rooms, done); }};
     if (rooms.size() == 1)
         RoomFacadeService::deleteRoomNo(rooms[0], clear);
     else
@@ -120,10 +123,10 @@ void deleteRooms(const QVariantList &rows, const Reply<> &done)
 QList<FormField> roomFields()
 {
     const auto field = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
-        return FormField{name, caption, Catalogue::codes(list),
-                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
+        return FormField{name, caption, Catalogue::codeInput(list),
+                         FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
     };
-    auto *type = Catalogue::codes("list_rmtype_f");
+    auto *type = Catalogue::codeInput("list_rmtype_f");
     auto *clazz = new QLineEdit;
     setLocked(clazz, "type");
     const auto showClass = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
@@ -132,7 +135,8 @@ QList<FormField> roomFields()
         field("roomNo.building", "building", "building", "catalogue_no_building"),
         field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
         {"roomNo.rmtype", "room_type", type,
-         FieldRules{.check = required("choise_house_type"), .unknown = "catalogue_not_valid", .edited = showClass}},
+         FieldRules{
+             .check = required("choise_house_type"), .unknownCodeError = "catalogue_not_valid", .onEdited = showClass}},
         {"roomNo.rmclass", "room_class", clazz},
         {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
         {"roomNo.feature", "catalogue_feature",
@@ -145,7 +149,7 @@ QList<FormField> roomFields()
 }
 
 // The room first; its lock and its telephone follow where something of them has changed.
-void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply<> &done)
+void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = typed;
     const HotelIds hotel;
@@ -160,26 +164,26 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply
     };
     const bool hasNewLock = place(typed) != place(before); // each room has one, with a number or without
     const bool hasNewTelephone = numbers(typed) != numbers(before);
-    const Reply<> lock{UserManager::whileLoggedIn(),
-                       [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
-    const Reply<> telephone{UserManager::whileLoggedIn(), [=] {
-                                if (!hasNewTelephone)
-                                    return lock();
-                                changeTelephone(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, lock);
-                            }};
+    const Callback<> lock{UserManager::sessionContext(),
+                          [=] { hasNewLock ? saveLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
+    const Callback<> telephone{UserManager::sessionContext(), [=] {
+                                   if (!hasNewTelephone)
+                                       return lock();
+                                   saveTelephone(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, lock);
+                               }};
     (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
 }
 
 // Says how many it will make before it makes them.
-void addRooms(const Done &done)
+void addRooms(const CompletionHandler &done)
 {
     MultiAddRoomNoDto many;
     many.rmnoBegin = "01";
     auto *count = new QLabel;
     count->setWordWrap(true);
     const auto code = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
-        return FormField{name, caption, Catalogue::codes(list),
-                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
+        return FormField{name, caption, Catalogue::codeInput(list),
+                         FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
     };
     const auto fits = [](const QVariant &, const FieldTable &form) {
         MultiAddRoomNoDto typed;
@@ -188,29 +192,29 @@ void addRooms(const Done &done)
         typed.rmnoFilter = form.text("rmnoFilter");
         return roomNumbers(typed).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
-    auto *dialog =
-        new FormDialog("catalogue_rooms_add", many,
-                       {code("building", "building", "building", "catalogue_no_building"),
-                        code("floor", "floor", "floor", "catalogue_no_floor"),
-                        code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
-                        {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
-                        {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
-                        {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .beside = true}},
-                        {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
-                        {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
-                        {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-                        {"", nullptr, count, FieldRules{.wide = true}}},
-                       [](const MultiAddRoomNoDto &many, const Done &made) {
-                           const Reply<> done = made;
-                           const auto opened = [done] {
-                               RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
-                                                                      tellAndGoOn("house_status", done));
-                           };
-                           RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::whileLoggedIn(), opened});
-                       });
+    auto *dialog = new FormDialog(
+        "catalogue_rooms_add", many,
+        {code("building", "building", "building", "catalogue_no_building"),
+         code("floor", "floor", "floor", "catalogue_no_floor"),
+         code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+         {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
+         {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
+         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .sharesCaption = true}},
+         {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
+         {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
+         {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
+         {"", nullptr, count, FieldRules{.wide = true}}},
+        [](const MultiAddRoomNoDto &many, const CompletionHandler &made) {
+            const Callback<> done = made;
+            const auto opened = [done] {
+                RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
+                                                       showFaultAndContinue("house_status", done));
+            };
+            RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::sessionContext(), opened});
+        });
     const auto tell = [dialog, count] {
         MultiAddRoomNoDto typed;
-        dialog->fields->takeAll(typed);
+        dialog->fields->writeAllTo(typed);
         const auto numbers = roomNumbers(typed);
         count->setText(numbers.isEmpty()
                            ? QString()
@@ -226,7 +230,7 @@ void addRooms(const Done &done)
 Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isOne)
 {
     auto remove = Catalogue::deleteAction<RoomNoOthDto>(
-        [page](const RoomNoOthDto &, const Reply<> &done) { deleteRooms(page->selected(), done); },
+        [page](const RoomNoOthDto &, const Callback<> &done) { deleteRooms(page->selected(), done); },
         [page](const RoomNoOthDto &) {
             QStringList rooms;
             for (const auto &row : page->selected())
@@ -235,15 +239,15 @@ Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, b
         });
     if (!isOne)
         remove.caption = "batch_delete";
-    remove.shows = [page, isOne](const RoomNoOthDto &) { return (page->selected().size() < 2) == isOne; };
+    remove.isShown = [page, isOne](const RoomNoOthDto &) { return (page->selected().size() < 2) == isOne; };
     return remove;
 }
 
-Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *page)
+Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> *page)
 {
     // The next one is often beside the last.
     const auto fresh = [page] {
-        const auto &last = page->shown().roomNo;
+        const auto &last = page->shownRecord().roomNo;
         RoomNoOthDto room;
         room.roomNo.building = last.building;
         room.roomNo.floor = last.floor;
@@ -253,35 +257,35 @@ Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *
         room.roomNo.rate = "0.00";
         return room;
     };
-    return {.codes = Catalogue::serverCodes("roomNo_code_yun"),
+    return {.fetchCodes = Catalogue::serverCodeSource("roomNo_code_yun"),
             .fields = roomFields(),
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add",
                          .icon = "add",
-                         .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }},
+                         .call = [](const RoomNoOthDto &, const CompletionHandler &done) { addRooms(done); }},
                         deleteSelected(page, true),
                         deleteSelected(page, false)},
-            .fresh = fresh,
+            .createRecord = fresh,
             .columns = {{"code", "room_no", 76},
                         {"rmtype", "room_type", 87},
                         {"floor", "floor", 55},
                         {"building", "building", 78}},
             .identity = "roomNo.code",
-            .codeOf = roomOf,
-            .severalSelected = true,
+            .rowToRecord = roomOf,
+            .allowsMultiSelection = true,
             .historyPart = "roomNo"};
 }
 
-Catalogue::Page<RoomType>::Table roomTypes(const Catalogue::Page<RoomType> *)
+Catalogue::Page<RoomType>::Config roomTypes(const Catalogue::Page<RoomType> *)
 {
     return {
-        .codes = Catalogue::serverCodes("roomType_code_yun"),
+        .fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
         .fields = roomTypeFields(),
         .save = saveRoomType,
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
-        .fresh = Catalogue::fresh<RoomType>,
-        .isSentUnchanged = true,
-        .tellsGroup = false}; // a hotel's rooms are its own
+        .createRecord = Catalogue::newHotelRecord<RoomType>,
+        .sendsUnchanged = true,
+        .marksGroupCodes = false}; // a hotel's rooms are its own
 }
 
 } // namespace

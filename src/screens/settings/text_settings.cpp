@@ -15,13 +15,13 @@ QList<GridColumn> textColumns()
     QList<GridColumn> columns{{"name", "ar_client_name", 140},
                               {"parentValue", "pa_node", 80},
                               {"type", "rsv_type2_gridColumn", 60},
-                              {"editable", "yesno_can_edited", 70, GridColumn::Tick}};
+                              {"editable", "yesno_can_edited", 70, GridColumn::CheckBox}};
     for (const auto &language : LanguageUtil::getLocales())
         columns << GridColumn{language.code.toUtf8(), language.label, 160};
     return columns;
 }
 
-void editText(const QVariant &row, const Done &done)
+void editText(const QVariant &row, const CompletionHandler &done)
 {
     QList<FormField> fields;
     const auto languages = LanguageUtil::getLocales();
@@ -31,19 +31,19 @@ void editText(const QVariant &row, const Done &done)
                             FieldRules{.wide = true, .header = caption}};
     }
     const auto before = row.toMap();
-    auto *dialog =
-        new FormDialog("settings_texts", before, fields, [before](const QVariantMap &text, const Done &saved) {
-            if (ScreenTexts::save(text, before))
-                return saved();
-            saved.failed()(Fault::business(Language::text("settings_text_not_written")));
-        });
+    auto *dialog = new FormDialog("settings_texts", before, fields,
+                                  [before](const QVariantMap &text, const CompletionHandler &saved) {
+                                      if (ScreenTexts::save(text, before))
+                                          return saved();
+                                      saved.failed()(Fault::businessFault(Language::text("settings_text_not_written")));
+                                  });
     dialog->open(done);
 }
 
 // The group's own rows of the table. Pages need an order.
-void findTranslations(const ListQuery &query, const ListAnswer &show)
+void findTranslations(const ListQuery &query, const ListCallback &show)
 {
-    LangFacadeService::forgetTranslations(); // also after each change
+    LangFacadeService::clearTranslations(); // also after each change
     const auto from =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
@@ -51,12 +51,12 @@ void findTranslations(const ListQuery &query, const ListAnswer &show)
         const int size = query.size > 0 ? query.size : value(count.value(0), "num").toInt();
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + from +
-                sqlText(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
+                bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
             {show, [=](const QVariantList &found) {
                  Container page;
                  page.totalRows = value(count.value(0), "num").toInt();
                  page.results = found;
-                 Reply<Container> answer = show;
+                 Callback<Container> answer = show;
                  answer(page);
              }});
     };
@@ -64,30 +64,30 @@ void findTranslations(const ListQuery &query, const ListAnswer &show)
 }
 
 // Of the group, not of this hotel.
-Lang ofGroup(Lang text)
+Lang asGroupText(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
     return text;
 }
 
-const Stored<Lang> translations{
+const RecordStore<Lang> translations{
     .find =
-        [](const Lang &one, const Reply<std::optional<Lang>> &now) {
+        [](const Lang &one, const Callback<std::optional<Lang>> &now) {
             const auto take = [=](const QVariantList &rows) {
-                now(rows.isEmpty() ? std::nullopt : std::optional(ofGroup(toRecord<Lang>(rows.first()))));
+                now(rows.isEmpty() ? std::nullopt : std::optional(asGroupText(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
-                sqlText(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
-                        u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
-                        u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
-                        {one.id.toDouble()}),
-                {UserManager::whileLoggedIn(), take});
+                bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
+                              u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
+                              u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
+                              {one.id.toDouble()}),
+                {UserManager::sessionContext(), take});
         },
     .add = LangFacadeService::saveOrUpdate,
     .change = LangFacadeService::saveOrUpdate};
 
-void editTranslation(const Lang &text, const Done &done)
+void editTranslation(const Lang &text, const CompletionHandler &done)
 {
     auto *dialog =
         new FormDialog("settings_translations", text,
@@ -106,15 +106,16 @@ QWidget *screenTextsTab()
 {
     auto *typed = new QLineEdit;
     return new ListScreen<>(
-        {.source = [](const ListQuery &, const ListAnswer &answer) { answer(ScreenTexts::all()); },
+        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::all()); },
          .columns = textColumns(),
          .identity = "name",
          .search = {{"settings_find", typed}},
-         .show = [typed](const QVariantList &texts) { return ScreenTexts::find(texts, typed->text().trimmed()); }},
+         .arrangeRows =
+             [typed](const QVariantList &texts) { return ScreenTexts::find(texts, typed->text().trimmed()); }},
         {{.caption = "modify_label",
           .icon = "edit",
-          .works = [](const QVariant &text) { return value(text, "editable").toBool(); },
-          .right = "sys_language!all",
+          .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
+          .permission = "sys_language!all",
           .call = editText}},
         "modify_label");
 }
@@ -124,15 +125,18 @@ QWidget *translationsTab()
     return new ListScreen<>(
         {.source = findTranslations,
          .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
-         .search =
-             {{.caption = "settings_find_zh", .field = new QLineEdit, .condition = "a.zh_cn LIKE ?", .atOnce = true}},
+         .search = {{.caption = "settings_find_zh",
+                     .field = new QLineEdit,
+                     .condition = "a.zh_cn LIKE ?",
+                     .searchesOnEdit = true}},
          .pageSize = 20},
         {{.caption = "add_label",
           .icon = "add",
-          .call = [](const QVariant &, const Done &done) { editTranslation(ofGroup({}), done); }},
+          .call = [](const QVariant &, const CompletionHandler &done) { editTranslation(asGroupText({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .works = &QVariant::isValid,
-          .call = [](const QVariant &row, const Done &done) { editTranslation(ofGroup(toRecord<Lang>(row)), done); }}},
+          .isEnabled = &QVariant::isValid,
+          .call = [](const QVariant &row,
+                     const CompletionHandler &done) { editTranslation(asGroupText(toRecord<Lang>(row)), done); }}},
         "modify_label");
 }

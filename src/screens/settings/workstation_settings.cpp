@@ -22,7 +22,7 @@ SuggestDataInput *printerInput(const QStringList &more)
                                        .descript = "",
                                        .match = {"name"},
                                        .columns = {{{"name", "ar_client_name", 260}}},
-                                       .others = true};
+                                       .acceptsUnlisted = true};
     return new SuggestDataInput(printers, [more] {
         QVariantList rows;
         for (const auto &name : QPrinterInfo::availablePrinterNames() + more)
@@ -45,18 +45,18 @@ QString valueText(const QVariant &row)
     return setting.value.isEmpty() ? setting.given : setting.value;
 }
 
-QWidget *editorOf(const LocalSetting &setting)
+QWidget *createEditor(const LocalSetting &setting)
 {
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
         return new ChoiceBox(printing);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
-        return printerInput({PrinterUtil::toFile});
+        return printerInput({PrinterUtil::filePrinter});
     auto *line = new QLineEdit;
     line->setPlaceholderText(setting.given);
     return line;
 }
 
-void saveSetting(const LocalSetting &typed, const Done &saved)
+void saveSetting(const LocalSetting &typed, const CompletionHandler &saved)
 {
     LocalSettings::store(typed.key, typed.value);
     if (typed.receivers.isEmpty())
@@ -66,34 +66,35 @@ void saveSetting(const LocalSetting &typed, const Done &saved)
         saved);
 }
 
-void editSetting(const QVariant &row, const Done &done)
+void editSetting(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
     const auto fits = [setting](const QVariant &value) {
-        const bool isThere = setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isThere(value.toString());
-        return isThere && LocalSettings::mayHold(setting.key, value.toString()) ? QString()
-                                                                                : Language::text(setting.range);
+        const bool isThere =
+            setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isPrinterAvailable(value.toString());
+        return isThere && LocalSettings::isValidValue(setting.key, value.toString()) ? QString()
+                                                                                     : Language::text(setting.range);
     };
     auto *range = new QLabel;
     setLook(range, "muted");
     range->setWordWrap(true);
-    QList<FormField> fields{{"value", "setting_value", editorOf(setting), FieldRules{.check = fits, .wide = true}}};
+    QList<FormField> fields{{"value", "setting_value", createEditor(setting), FieldRules{.check = fits, .wide = true}}};
     if (!setting.range.isEmpty())
         fields << FormField{"range", nullptr, range,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
     if (setting.travels)
         fields << FormField{"receivers", "setting_receivers",
                             new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
-                            FieldRules{.unknown = "catalogue_not_valid", .wide = true}};
+                            FieldRules{.unknownCodeError = "catalogue_not_valid", .wide = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
     // Here it may be stored already, though others weren't reached.
-    QObject::connect(dialog, &FormDialog::givenUp, qApp, [done] { done(); });
+    QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }
 
 Action<QVariant> folderAction(const char *caption, const char *icon, QString (*folder)())
 {
-    return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const Done &) {
+    return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const CompletionHandler &) {
                 QDir().mkpath(folder());
                 QDesktopServices::openUrl(QUrl::fromLocalFile(folder()));
             }};
@@ -104,7 +105,8 @@ class WorkstationSettings : public ListScreen<>
 public:
     WorkstationSettings()
         : ListScreen(
-              {.source = [](const ListQuery &, const ListAnswer &answer) { answer(asRows(LocalSettings::all())); },
+              {.source = [](const ListQuery &,
+                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::all())); },
                .columns = {{.title = "setting_name",
                             .width = 260,
                             .text =
@@ -113,11 +115,11 @@ public:
                .identity = "key"},
               {{.caption = "modify_label",
                 .icon = "edit",
-                .works = &QVariant::isValid,
-                .right = "interface!para",
+                .isEnabled = &QVariant::isValid,
+                .permission = "interface!para",
                 .call = editSetting},
                folderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
-               folderAction("setting_printed", "print", PrinterUtil::fileFolder)},
+               folderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
               "modify_label")
         , station(new QLabel)
     {

@@ -1,21 +1,21 @@
 #include "ui/codes/code_list.h"
 
-#include "local/codes/code_rows.h"
+#include "local/codes/code_table_cache.h"
 #include "ui/grids/record_model.h"
 
-Candidates::Candidates(const CodeList &list, const QVariantList &rows)
+CodeLookup::CodeLookup(const CodeList &list, const QVariantList &rows)
     : list(list)
-    , top(rows)
+    , topRows(rows)
 {
     entries.reserve(rows.size());
     add(rows, -1);
 }
 
-void Candidates::add(const QVariantList &rows, int parent)
+void CodeLookup::add(const QVariantList &rows, int parent)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
-            return field ? plainText(value(row, field)).toUpper() : QString();
+            return field ? valueToText(value(row, field)).toUpper() : QString();
         };
         const int number = int(entries.size());
         entries.push_back({row, parent, {text(list.key), text(list.match[0]), text(list.match[1])}});
@@ -24,7 +24,7 @@ void Candidates::add(const QVariantList &rows, int parent)
     }
 }
 
-QVariant Candidates::find(const QString &code) const
+QVariant CodeLookup::find(const QString &code) const
 {
     const auto wanted = code.trimmed().toUpper();
     if (wanted.isEmpty())
@@ -34,17 +34,17 @@ QVariant Candidates::find(const QString &code) const
             return entry.row;
     // A whole name or room, where only one has it. Of several a number would be typed that nobody knows.
     const auto isCalled = [&](const Entry &entry) { return entry.texts[1] == wanted || entry.texts[2] == wanted; };
-    const bool isNamed = list.found || (list.multiple && list.hidesCode);
+    const bool isNamed = list.isServerSearch || (list.multiple && list.hidesCode);
     return isNamed && std::ranges::count_if(entries, isCalled) == 1 ? std::ranges::find_if(entries, isCalled)->row
                                                                     : QVariant();
 }
 
-QVariant Candidates::named(const QString &text) const
+QVariant CodeLookup::findByDescription(const QString &text) const
 {
     const auto wanted = text.trimmed().toUpper();
     QVariant found;
     for (const auto &entry : entries)
-        if (!list.multiple && !list.free && !wanted.isEmpty() &&
+        if (!list.multiple && !list.acceptsAnyText && !wanted.isEmpty() &&
             std::find(entry.texts.begin() + 1, entry.texts.end(), wanted) != entry.texts.end()) {
             if (found.isValid())
                 return {};
@@ -53,7 +53,7 @@ QVariant Candidates::named(const QString &text) const
     return found;
 }
 
-QVariantList Candidates::find(const QString &codes, QStringList *invalid) const
+QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
 {
     QVariantList found;
     for (const auto &code : list.multiple ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
@@ -65,7 +65,7 @@ QVariantList Candidates::find(const QString &codes, QStringList *invalid) const
     return found;
 }
 
-QVariant Candidates::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
+QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
 {
     const auto typed = text.trimmed().toUpper();
     if (typed.isEmpty())
@@ -73,15 +73,15 @@ QVariant Candidates::suggest(const QString &text, const std::function<bool(const
     if (const auto exact = find(text); exact.isValid())
         return exact;
     const auto points = [&](const Entry &entry) {
-        return (list.found || std::any_of(entry.texts.begin(), entry.texts.end(),
-                                          [&typed](const QString &text) { return text.startsWith(typed); })) &&
+        return (list.isServerSearch || std::any_of(entry.texts.begin(), entry.texts.end(),
+                                                   [&typed](const QString &text) { return text.startsWith(typed); })) &&
                (!shown || shown(entry.row));
     };
     const auto first = std::find_if(entries.begin(), entries.end(), points);
     return first == entries.end() ? QVariant() : first->row;
 }
 
-QVariantList Candidates::above(const QVariant &row) const
+QVariantList CodeLookup::parentCategories(const QVariant &row) const
 {
     QVariantList categories;
     const auto found =
@@ -95,18 +95,20 @@ static QString joined(const QVariantList &rows, const char *field)
 {
     QStringList texts;
     for (const auto &row : rows)
-        texts.append(plainText(localValue(row, field)));
+        texts.append(valueToText(localizedValue(row, field)));
     return texts.join(u',');
 }
 
 QString codesOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.key); }
 QString descriptionOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.descript); }
 
-bool isKept(const CodeList &list, const QString &code, const QVariant &row)
+bool isKnownCode(const CodeList &list, const QString &code, const QVariant &row)
 {
-    const auto *table = list.kept ? RecordType::named(list.kept) : RecordType::of(row.metaType());
-    if (list.kept && !table)
-        return codeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.kept, code}).has_value();
+    const auto *table =
+        list.allCodesSource ? RecordType::findByName(list.allCodesSource) : RecordType::of(row.metaType());
+    if (list.allCodesSource && !table)
+        return codeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.allCodesSource, code})
+            .has_value();
     if (!codeTables().contains(table))
         return false;
     const HotelIds hotel;

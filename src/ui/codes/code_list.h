@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/rows.h"
 
 #include <array>
@@ -25,39 +25,39 @@ struct CodeList
     std::array<const char *, 2> match{"descriptEn", "descript"}; // may begin with the typed text, as the key may
     std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
 
-    bool multiple = false;  // several codes, separated by ","
-    bool tree = false;      // rows with a list "children" are categories
-    bool byButton = false;  // a click only selects, and OK takes
-    bool names = false;     // names are typed here though no column says so
-    bool free = false;      // any text will do, the list only offers some
-    bool found = false;     // the server has found the rows by the typed text, and the first one is offered
-    bool hidesCode = false; // the code is a number that says nothing: the description takes its place
-    bool others = false;    // a code that the list doesn't have stays, too, such as that of somebody who has left
+    bool multiple = false;        // several codes, separated by ","
+    bool tree = false;            // rows with a list "children" are categories
+    bool needsOkButton = false;   // a click only selects, and OK takes
+    bool hasNames = false;        // names are typed here though no column says so
+    bool acceptsAnyText = false;  // any text will do, the list only offers some
+    bool isServerSearch = false;  // the server has found the rows by the typed text, and the first one is offered
+    bool hidesCode = false;       // the code is a number that says nothing: the description takes its place
+    bool acceptsUnlisted = false; // a code that the list doesn't have stays, too, such as that of somebody who has left
 
     // The same list for a field that takes others: new SuggestDataInput(SuggestUser.orOthers(), users)
-    constexpr CodeList orOthers() const
+    constexpr CodeList acceptingUnlisted() const
     {
         auto list = *this;
-        list.others = true;
+        list.acceptsUnlisted = true;
         return list;
     }
 
     // Then input methods work.
-    constexpr bool takesNames() const
+    constexpr bool acceptsNames() const
     {
-        return names || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
+        return hasNames || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
                    const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
                    return isName(column.field) || isName(column.title);
                });
     }
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
-    void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;
+    void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
     // Enter takes no longer code in place of one that the hotel has, and the list lacks now. A halted one is still in
     // the table of the rows, or where this says: "CodeReason" is a table, "rate_code" a catalogue of TranslateTable.
-    const char *kept = nullptr;
+    const char *allCodesSource = nullptr;
     // The hotel is asked for what the workstation doesn't keep, such as a room that is taken.
-    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr;
+    void (*exists)(const QString &code, const Callback<bool> &answer) = nullptr;
     // What stands above the list, such as boxes that narrow it.
     QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
 };
@@ -72,30 +72,30 @@ public:
     {}
     template <IsRecord T>
     SuggestDatas(const QList<T> &records)
-        : rows(asRows(records))
+        : rows(toVariantRows(records))
     {}
 
     QVariantList rows{};
 };
 
 // Looks typed texts up in the records of a list, fast enough for each key press.
-class Candidates
+class CodeLookup
 {
 public:
-    explicit Candidates(const CodeList &list, const QVariantList &rows = {});
+    explicit CodeLookup(const CodeList &list, const QVariantList &rows = {});
 
-    const QVariantList &rows() const { return top; }
+    const QVariantList &rows() const { return topRows; }
     // The record with exactly this code, whatever its case; nothing without one.
     QVariant find(const QString &code) const;
     // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
     QVariantList find(const QString &codes, QStringList *invalid) const;
     // The only record that has the whole text as its description.
-    QVariant named(const QString &text) const;
+    QVariant findByDescription(const QString &text) const;
     // The record that a typed text points at: the exact code first, then the first beginning of a code or description
     // among those that are shown.
     QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &shown = {}) const;
     // The categories around a record, the outermost first.
-    QVariantList above(const QVariant &row) const;
+    QVariantList parentCategories(const QVariant &row) const;
 
 private:
     struct Entry
@@ -107,7 +107,7 @@ private:
     void add(const QVariantList &rows, int parent);
 
     CodeList list;
-    QVariantList top;
+    QVariantList topRows;
     std::vector<Entry> entries;
 };
 
@@ -115,4 +115,4 @@ private:
 QString codesOf(const CodeList &list, const QVariantList &rows);
 QString descriptionOf(const CodeList &list, const QVariantList &rows);
 // Whether the workstation knows such a code, halted or not, where the row comes from.
-bool isKept(const CodeList &list, const QString &code, const QVariant &row);
+bool isKnownCode(const CodeList &list, const QString &code, const QVariant &row);

@@ -20,7 +20,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     , list(list)
     , candidates(list)
     , grid(new SuggestRows)
-    , nothing(new QLabel(grid->viewport()))
+    , emptyLabel(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
@@ -48,20 +48,20 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
 
-    setText(nothing, "list_nothing_found");
-    setLook(nothing, "muted");
+    setText(emptyLabel, "list_nothing_found");
+    setLook(emptyLabel, "muted");
     setText(btnOk, "okLabel");
     setText(btnReverse, "inverse_choose");
     if (!list.multiple)
         btnReverse->hide();
-    if (!list.multiple && !list.byButton)
+    if (!list.multiple && !list.needsOkButton)
         btnOk->hide();
     connect(btnOk, &QPushButton::clicked, this, [this] {
-        touched = true;
+        chosenByUser = true;
         Q_EMIT selected();
     });
     connect(btnReverse, &QPushButton::clicked, this, [this] {
-        touched = true;
+        chosenByUser = true;
         const auto *rows = grid->model();
         grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
                                        QItemSelectionModel::Toggle);
@@ -74,7 +74,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
         controls->setContentsMargins(gap, gap, gap, 0);
         all->insertLayout(0, controls);
     }
-    if (list.multiple || list.byButton) {
+    if (list.multiple || list.needsOkButton) {
         Row buttons{btnReverse, stretch, btnOk};
         buttons->setContentsMargins(gap, 0, gap, gap);
         all->addLayout(buttons);
@@ -82,7 +82,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     all.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestDatas(const Candidates &rows, bool isAnswer)
+void SuggestDataGrid::setSuggestDatas(const CodeLookup &rows, bool isAnswer)
 {
     candidates = rows;
     answered = isAnswer;
@@ -101,7 +101,7 @@ void SuggestDataGrid::showRows()
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);
-    nothing->setVisible(answered && rows.isEmpty());
+    emptyLabel->setVisible(answered && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // As high as a few rows need, or fewer where a button would be covered.
@@ -115,10 +115,10 @@ void SuggestDataGrid::showRows()
     grid->setMinimumHeight(heightOf(std::min(lines, 3)));
     grid->wanted.setHeight(heightOf(lines));
     grid->updateGeometry();
-    nothing->move(Theme::size(Theme::Gap),
-                  (grid->verticalHeader()->defaultSectionSize() - nothing->sizeHint().height()) / 2);
+    emptyLabel->move(Theme::size(Theme::Gap),
+                     (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);
     // What the user has chosen here stays chosen when the rows come again.
-    if (!touched || selectedItems().isEmpty())
+    if (!chosenByUser || selectedItems().isEmpty())
         open(text, typed);
 }
 
@@ -126,7 +126,7 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
 {
     text = newText;
     typed = isTyped;
-    touched = false;
+    chosenByUser = false;
     grid->selectionModel()->clear();
     QVariantList rows = candidates.find(text, nullptr);
     if (rows.isEmpty() && typed && !list.multiple)
@@ -134,12 +134,12 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
     auto *records = grid->model();
     int first = -1;
     for (const auto &row : std::as_const(rows)) {
-        for (const auto &category : list.tree ? candidates.above(row) : QVariantList())
+        for (const auto &category : list.tree ? candidates.parentCategories(row) : QVariantList())
             if (const int number = records->find(category); number >= 0)
                 grid->expandItem(number);
         if (const int number = records->find(row); number >= 0) {
             // Where any text will do, Enter keeps it, so no row looks taken.
-            if (!list.free || !typed)
+            if (!list.acceptsAnyText || !typed)
                 grid->selectionModel()->select(records->index(number, 0),
                                                QItemSelectionModel::Select | QItemSelectionModel::Rows);
             first = first < 0 ? number : std::min(first, number);
@@ -158,17 +158,17 @@ QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems
 bool SuggestDataGrid::isInCategory() const
 {
     const int row = grid->currentIndex().row();
-    return touched && list.tree && !list.byButton && row >= 0 && grid->model()->isOpen(row);
+    return chosenByUser && list.tree && !list.needsOkButton && row >= 0 && grid->model()->isOpen(row);
 }
 
 void SuggestDataGrid::clicked(int row)
 {
-    touched = true;
+    chosenByUser = true;
     if (list.tree && grid->model()->isBranch(row)) {
-        if (!grid->isArrowPressed() && !list.byButton)
+        if (!grid->isArrowPressed() && !list.needsOkButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
-        Q_EMIT browsed();
-    } else if (!list.multiple && !list.byButton) {
+        Q_EMIT categoryOpened();
+    } else if (!list.multiple && !list.needsOkButton) {
         Q_EMIT selected();
     }
 }
@@ -183,8 +183,8 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_PageDown:
         // Here Space marks rows from now on, and the text is done.
         typed = typed && !list.multiple;
-        touched = touched || (!list.multiple && grid->model()->rowCount() > 0);
-        if (list.free && row >= 0 && selectedItems().isEmpty()) {
+        chosenByUser = chosenByUser || (!list.multiple && grid->model()->rowCount() > 0);
+        if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
             grid->selectRow(row);
             return true;
         }
@@ -192,7 +192,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Space:
         if (!list.multiple || typed || row < 0)
             return false;
-        touched = true;
+        chosenByUser = true;
         break;
     case Qt::Key_Left:
     case Qt::Key_Right:
@@ -202,12 +202,12 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         // A category opens; only its codes are taken. What was typed never closes one that the former code had opened.
-        if (!list.tree || list.byButton || row < 0 || !grid->model()->isBranch(row))
+        if (!list.tree || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
             return false;
-        grid->expandItem(row, !touched || !grid->model()->isOpen(row));
+        grid->expandItem(row, !chosenByUser || !grid->model()->isOpen(row));
         grid->doItemsLayout(); // with its codes, which are to be seen
         grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
-        Q_EMIT browsed();
+        Q_EMIT categoryOpened();
         return true;
     case Qt::Key_F1:
         if (auto *line = findChild<QLineEdit *>())

@@ -18,13 +18,13 @@ public:
     explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
 
     // Says so when the hotel has none.
-    void setSuggestDatas(const Candidates &candidates, bool answered = true);
+    void setSuggestDatas(const CodeLookup &candidates, bool answered = true);
     // Highlights what the text stands for; while it is being typed also what it may become.
     void open(const QString &text, bool typed);
 
     QVariantList selectedItems() const;
     // Whether the user chose a row here, and the highlight doesn't just follow the text.
-    bool isTouched() const { return touched; }
+    bool isChosenByUser() const { return chosenByUser; }
     // Whether the user has opened a category, and chosen nothing in it yet.
     bool isInCategory() const;
     // True when the key was for the list alone.
@@ -37,7 +37,7 @@ Q_SIGNALS:
     // The user took what is selected.
     void selected();
     // The user looked into a category, and may type a code of it now.
-    void browsed();
+    void categoryOpened();
     void closed();
 
 private:
@@ -45,13 +45,13 @@ private:
     void clicked(int row);
 
     const CodeList list;
-    Candidates candidates;
+    CodeLookup candidates;
     std::function<bool(const QVariant &)> filter;
     SuggestRows *grid;
-    QLabel *nothing;
+    QLabel *emptyLabel;
     QPushButton *btnOk, *btnReverse;
     QString text;
     bool answered = false;
     bool typed = false;
-    bool touched = false;
+    bool chosenByUser = false;
 };

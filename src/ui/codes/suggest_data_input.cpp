@@ -3,45 +3,46 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "local/codes/code_lists.h"
-#include "local/codes/code_rows.h"
-#include "remote/background.h"
+#include "local/codes/code_table_cache.h"
+#include "remote/call_context.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/control.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/step_form.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/texts.h"
 
 #include <QKeyEvent>
 
 SuggestSource serverList(const QString &list, const QString &condition)
 {
-    return [=](const SuggestAnswer &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
+    return [=](const SuggestCallback &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
 }
 
 SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
     : DropField(new TranslateInput(list.hidesCode),
                 {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false}, parent)
-    , holdsKeys(list.found)
+    , waitsForRecord(list.isServerSearch)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
     , source(std::move(source))
     , candidates(list)
 {
-    textInput->takesInputMethod = list.takesNames();
-    pause.setSingleShot(true);
-    connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
+    textInput->allowsInputMethod = list.acceptsNames();
+    searchTimer.setSingleShot(true);
+    connect(&searchTimer, &QTimer::timeout, this, &SuggestDataInput::fetchRows);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
         isTyped = true;
-        entered = false;
-        endSettling(false);
+        isCommittedByEnter = false;
+        finishValidation(false);
         search(text);
     });
-    connect(edit, &QLineEdit::inputRejected, this, [this] { remark(this, Language::text("qod_input_invalid")); });
-    connect(CodeRows::object(), &CodeRows::changed, this, [this] {
-        isOld = true;
+    connect(edit, &QLineEdit::inputRejected, this,
+            [this] { showFieldHint(this, Language::text("qod_input_invalid")); });
+    connect(CodeTableCache::instance(), &CodeTableCache::changed, this, [this] {
+        isOutdated = true;
         if (isDropDownOpen())
-            ask();
+            fetchRows();
     });
     followLanguage(this, [this] {
         if (!items.isEmpty() && !isTyped)
@@ -56,12 +57,12 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestDatas(candidates, answered.has_value());
+        grid->setSuggestDatas(candidates, loadedForText.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
-            take();
+            acceptSelection();
             picked();
         });
-        connect(grid, &SuggestDataGrid::browsed, edit, &QLineEdit::selectAll);
+        connect(grid, &SuggestDataGrid::categoryOpened, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
     }
     return grid;
@@ -71,15 +72,15 @@ void SuggestDataInput::setText(const QString &text)
 {
     // What the workstation offers itself may go by what other fields hold by now.
     const bool isOld = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
-    if (!source.byText && (isOld || (!text.isEmpty() && !answered && !asked)))
-        ask();
-    endSettling(false); // what was typed is gone
+    if (!source.dependsOnText && (isOld || (!text.isEmpty() && !loadedForText && !requestedText)))
+        fetchRows();
+    finishValidation(false); // what was typed is gone
     if (text.isEmpty())
-        acceptField(this);
-    invalid.clear();
-    const bool isOfOther = isOld && source.byText; // what is listed, and stays
-    show(text, (isOfOther ? Candidates(list, source.rows(text).rows) : candidates).find(text, &invalid));
-    reported = {text, items};
+        clearFieldError(this);
+    unknownCodes.clear();
+    const bool isOfOther = isOld && source.dependsOnText; // what is listed, and stays
+    showValue(text, (isOfOther ? CodeLookup(list, source.rows(text).rows) : candidates).find(text, &unknownCodes));
+    reportedValue = {text, items};
 }
 
 void SuggestDataInput::setItems(const QVariantList &rows)
@@ -90,148 +91,151 @@ void SuggestDataInput::setItems(const QVariantList &rows)
     Q_EMIT selectedItemChanged();
 }
 
-void SuggestDataInput::show(const QString &text, const QVariantList &rows)
+void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
 {
     // Records that arrive leave the cursor where it is.
     const bool touches = isTyped || text != edit->text();
-    isTyped = entered = false;
-    lastGood = {text, rows};
+    isTyped = isCommittedByEnter = false;
+    lastValidValue = {text, rows};
     keyword = text;
-    pause.stop();
+    searchTimer.stop();
     if (touches) {
         edit->setText(text);
         if (edit->hasFocus())
             edit->selectAll();
     }
-    latestTranslation.forget();
+    latestTranslation.discardPending();
     textInput->setTranslate(descriptionOf(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
         list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
     setItems(rows);
     if (list.multiple)
-        forgetTicks();
-    endSettling(true);
+        resetTicks();
+    finishValidation(true);
 }
 
-QString SuggestDataInput::reads(const QString &codes) const
+QString SuggestDataInput::displayText(const QString &codes) const
 {
     const auto names = list.hidesCode ? descriptionOf(list, candidates.find(codes, nullptr)) : QString();
     return names.isEmpty() ? codes : names;
 }
 
-void SuggestDataInput::forgetTicks()
+void SuggestDataInput::resetTicks()
 {
     if (grid && !isDropDownOpen())
         grid->open(text(), isTyped);
 }
 
-void SuggestDataInput::endSettling(bool isGood)
+void SuggestDataInput::finishValidation(bool isGood)
 {
-    if (std::exchange(settling, false))
-        Q_EMIT settled(isGood);
+    if (std::exchange(isValidating, false))
+        Q_EMIT validated(isGood);
 }
 
 // For who waits: what comes of the answer stands by then, since they hear of it later.
-void SuggestDataInput::endAsking()
+void SuggestDataInput::finishFetching()
 {
-    asked.reset();
-    if (!settling)
-        Q_EMIT settled(true);
+    requestedText.reset();
+    if (!isValidating)
+        Q_EMIT validated(true);
 }
 
-void SuggestDataInput::refuse(const QString &typed)
+void SuggestDataInput::showInvalidCode(const QString &typed)
 {
     if (auto *form = StepContainer::of(this); form && !isVisible())
         form->showStepOf(this);
-    refuseField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
+    rejectField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
 }
 
-void SuggestDataInput::report()
+void SuggestDataInput::notifyChanged()
 {
     const Value now(text(), items);
-    if (now == reported)
+    if (now == reportedValue)
         return;
-    reported = now;
-    const OnBehalf change({}, whatFollows(this));
+    reportedValue = now;
+    const ActionScope change({}, fieldChangeToken(this));
     Q_EMIT changed();
 }
 
 void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
 {
-    const bool same = answered && candidates.rows() == rows.rows;
-    answered = asked.value_or(text());
-    endAsking();
+    const bool same = loadedForText && candidates.rows() == rows.rows;
+    loadedForText = requestedText.value_or(text());
+    finishFetching();
     if (!same) {
-        candidates = Candidates(list, rows.rows);
+        candidates = CodeLookup(list, rows.rows);
         if (grid)
             grid->setSuggestDatas(candidates);
     }
-    offer();
-    if (settling) {
-        if (!settle() && held) {
-            TypedAhead::forget();
+    updateListVisibility();
+    if (isValidating) {
+        if (!commitTypedCode() && heldKeys) {
+            TypeAhead::discardQueue();
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
+    } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.dependsOnText))
         setText(text());
-    held.reset();
+    heldKeys.reset();
 }
 
-void SuggestDataInput::forgetSuggestDatas()
+void SuggestDataInput::invalidateSuggestDatas()
 {
-    latest.forget();
-    endAsking();
-    answered.reset();
-    candidates = Candidates(list);
+    latest.discardPending();
+    finishFetching();
+    loadedForText.reset();
+    candidates = CodeLookup(list);
     if (grid)
         grid->setSuggestDatas(candidates, false);
-    if (isDropDownOpen() || settling) // what was typed still waits for its records
-        ask();
+    if (isDropDownOpen() || isValidating) // what was typed still waits for its records
+        fetchRows();
 }
 
-void SuggestDataInput::ask()
+void SuggestDataInput::fetchRows()
 {
-    pause.stop();
-    isOld = false;
+    searchTimer.stop();
+    isOutdated = false;
     const auto typed = text().trimmed(); // what is pasted may bring blanks
     if (source.rows)
         setSuggestDatas(source.rows(isTyped ? typed : QString())); // beside what stands there all are offered
-    if (!source.ask)
+    if (!source.fetch)
         return;
-    asked = text();
+    requestedText = text();
     const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
         if (rows) {
             setSuggestDatas(*rows);
             // Nobody has looked for anything yet, and no box above the list could find more.
-            if (list.found && !list.controls && text().isEmpty() && candidates.rows().isEmpty())
+            if (list.isServerSearch && !list.controls && text().isEmpty() && candidates.rows().isEmpty())
                 closeDropDown();
             return;
         }
-        endAsking();
-        if (held)
-            TypedAhead::forget();
-        held.reset();
+        finishFetching();
+        if (heldKeys)
+            TypeAhead::discardQueue();
+        heldKeys.reset();
         // Nobody knows whether the code is good: it stays, without a description.
-        if (settling) {
-            endSettling(true);
-            show(text(), {});
-            report();
+        if (isValidating) {
+            finishValidation(true);
+            showValue(text(), {});
+            notifyChanged();
         }
     });
-    const Background background({this, [this, answer](const Fault &fault) {
-                                     // An empty list would say that there is nothing; the next opening asks again.
-                                     if (isDropDownOpen() && !list.free) {
-                                         closeDropDown();
-                                         if (fault.kind != Fault::Refused) // the lock window says it already
-                                             remark(this, fault.faultString);
-                                     }
-                                     answer(std::nullopt);
-                                 }});
-    source.ask(typed, {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
+    const BackgroundScope background({this, [this, answer](const Fault &fault) {
+                                          // An empty list would say that there is nothing; the next opening asks again.
+                                          if (isDropDownOpen() && !list.acceptsAnyText) {
+                                              closeDropDown();
+                                              if (fault.kind != Fault::NoSession) // the lock window says it already
+                                                  showFieldHint(this, fault.faultString);
+                                          }
+                                          answer(std::nullopt);
+                                      }});
+    source.fetch(typed, {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
 }
 
 // Whether the records at hand are those for the text.
-bool SuggestDataInput::hasRows() const { return answered && (!source.byText || answered == text()); }
+bool SuggestDataInput::hasCurrentRows() const
+{
+    return loadedForText && (!source.dependsOnText || loadedForText == text());
+}
 
 void SuggestDataInput::search(const QString &text)
 {
@@ -241,52 +245,52 @@ void SuggestDataInput::search(const QString &text)
     if (!edit->hasFocus())
         return;
     // Any text will do here: the list comes only when it has something to offer.
-    if (!isDropDownOpen() && !list.free)
-        return openDropDown(DropDown::Unasked);
-    findRows();
-    offer();
+    if (!isDropDownOpen() && !list.acceptsAnyText)
+        return openDropDown(DropDown::Automatic);
+    updateSuggestions();
+    updateListVisibility();
 }
 
-void SuggestDataInput::findRows()
+void SuggestDataInput::updateSuggestions()
 {
     panel()->open(text(), isTyped);
-    if (isTyped && hasRows() && !isOld) {
+    if (isTyped && hasCurrentRows() && !isOutdated) {
         // The question that is still out was for another text.
-        if (source.byText) {
-            latest.forget();
-            asked.reset();
+        if (source.dependsOnText) {
+            latest.discardPending();
+            requestedText.reset();
         }
         return;
     }
-    if (isTyped && asked && !source.byText)
+    if (isTyped && requestedText && !source.dependsOnText)
         return; // the whole list is on its way
-    if (isTyped && delay > 0 && source.ask)
-        pause.start(delay);
+    if (isTyped && delay > 0 && source.fetch)
+        searchTimer.start(delay);
     else
-        ask();
+        fetchRows();
 }
 
-void SuggestDataInput::offer()
+void SuggestDataInput::updateListVisibility()
 {
-    if (!list.free || !isTyped || !edit->hasFocus() || !hasRows())
+    if (!list.acceptsAnyText || !isTyped || !edit->hasFocus() || !hasCurrentRows())
         return;
     const bool some = !candidates.rows().isEmpty();
     if (some != isDropDownOpen())
-        some ? openDropDown(DropDown::Unasked) : closeDropDown();
+        some ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
 
-void SuggestDataInput::opening()
+void SuggestDataInput::fillPanel()
 {
     if (preOpenWndFunction)
-        guarded(preOpenWndFunction);
+        runCatchingErrors(preOpenWndFunction);
     keyword = text();
-    findRows();
+    updateSuggestions();
 }
 
-void SuggestDataInput::left()
+void SuggestDataInput::commitText()
 {
-    settle();
-    held.reset();
+    commitTypedCode();
+    heldKeys.reset();
 }
 
 bool SuggestDataInput::keyPress(QKeyEvent *key)
@@ -302,24 +306,24 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     };
     const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool byTab = is({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leaves = holdsKeys && isTyped && (byTab || is({Qt::Key_Return, Qt::Key_Enter}));
+    const bool leaves = waitsForRecord && isTyped && (byTab || is({Qt::Key_Return, Qt::Key_Enter}));
     // Those of an older list may do.
-    const bool lacks = !hasRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
-    if ((chooses || leaves) && lacks && (asked || pause.isActive())) {
-        held = TypedAhead::pause(this, *key);
-        entered = leaves && !byTab;
+    const bool lacks = !hasCurrentRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+    if ((chooses || leaves) && lacks && (requestedText || searchTimer.isActive())) {
+        heldKeys = TypeAhead::pause(this, *key);
+        isCommittedByEnter = leaves && !byTab;
         return true;
     }
     // Of several that were found the user has to see the names, and nothing typed since goes elsewhere.
-    if (std::exchange(entered, false) && leaves && list.found && isDropDownOpen() && candidates.rows().size() > 1 &&
-        candidates.find(text(), nullptr).isEmpty()) {
-        TypedAhead::forget();
+    if (std::exchange(isCommittedByEnter, false) && leaves && list.isServerSearch && isDropDownOpen() &&
+        candidates.rows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
+        TypeAhead::discardQueue();
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leaves && byTab) {
-        const bool isSettled = settle();
+        const bool isSettled = commitTypedCode();
         if (!Popup::covers(this))
             return !isSettled;
         closeDropDown(); // what was chosen is asked about first, and the focus comes back
@@ -328,164 +332,166 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
     // Who asks for the list of an empty field means to choose from it: the first one, unless another is.
-    if (isDropDownOpen() && list.free && !showWhenFocusIn && text().isEmpty() && hasRows() && !panel()->isTouched()) {
+    if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasCurrentRows() &&
+        !panel()->isChosenByUser()) {
         QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
         panel()->transfer_keyDownHandler(&down);
     }
-    const bool chosen = isDropDownOpen() && panel()->isTouched();
+    const bool chosen = isDropDownOpen() && panel()->isChosenByUser();
     // While the records for this text are on their way, only the text itself counts.
-    const bool offered =
-        isDropDownOpen() && !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
+    const bool offered = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
+                         !panel()->selectedItems().isEmpty();
     // A room that is taken isn't the beginning of another one.
     const auto typed = text().trimmed();
     const bool isBeginning = isTyped && offered && !chosen && !candidates.find(typed).isValid();
-    if (isBeginning && list.exists && looked.first != typed) {
-        held = TypedAhead::pause(this, *key);
+    if (isBeginning && list.exists && checkedCode.first != typed) {
+        heldKeys = TypeAhead::pause(this, *key);
         list.exists(typed, {this, [this, typed](bool exists) {
-                                looked = {typed, exists};
-                                held.reset();
+                                checkedCode = {typed, exists};
+                                heldKeys.reset();
                             }});
         return true;
     }
-    const bool isWhole = isBeginning && (list.exists ? std::exchange(looked, {}).second
-                                                     : isKept(list, typed, panel()->selectedItems().first()));
+    const bool isWhole = isBeginning && (list.exists ? std::exchange(checkedCode, {}).second
+                                                     : isKnownCode(list, typed, panel()->selectedItems().first()));
     closeDropDown();
     if (chosen || (isTyped && offered && !isWhole))
-        take();
+        acceptSelection();
     // Enter may start what the dialog is for, which needs the code.
-    entered = isTyped;
-    return !settle();
+    isCommittedByEnter = isTyped;
+    return !commitTypedCode();
 }
 
-void SuggestDataInput::take()
+void SuggestDataInput::acceptSelection()
 {
     const auto rows = panel()->selectedItems();
     if (rows.isEmpty() && !list.multiple)
-        return left();
+        return commitText();
     // What the hotel has stopped can't be ticked, and stays unless it was typed over.
     QStringList codes, typed;
     if (list.multiple) {
-        candidates.find(lastGood.first, &codes);
+        candidates.find(lastValidValue.first, &codes);
         candidates.find(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
-    kept = codes.join(u',');
+    unlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
         codes.prepend(codesOf(list, rows));
-    invalid.clear();
-    acceptField(this); // it may be the one that stands there
-    show(codes.join(u','), rows);
-    report();
+    unknownCodes.clear();
+    clearFieldError(this); // it may be the one that stands there
+    showValue(codes.join(u','), rows);
+    notifyChanged();
 }
 
-bool SuggestDataInput::settledFor(const QKeyEvent &command)
+bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
 {
     // Function keys save nothing.
     if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
         return true;
-    const bool good = settle();
-    if (settling)
-        held = TypedAhead::pause(this, command);
-    else if (!good && !returnToLeft(this))
+    const bool good = commitTypedCode();
+    if (isValidating)
+        heldKeys = TypeAhead::pause(this, command);
+    else if (!good && !focusInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
-    return good && !settling;
+    return good && !isValidating;
 }
 
 // Makes the typed text the value, or refuses it and answers false.
-bool SuggestDataInput::settle()
+bool SuggestDataInput::commitTypedCode()
 {
     // Ticked boxes are a choice, however the field is left.
-    if (list.multiple && grid && grid->isTouched())
-        take();
+    if (list.multiple && grid && grid->isChosenByUser())
+        acceptSelection();
     // Who has opened the bank cards doesn't mean the cash that still stands in the field.
     if (!isTyped && grid && grid->isInCategory()) {
         const auto category = descriptionOf(list, grid->selectedItems());
         grid->open(text(), false);
-        refuseLeft(this, category + ": " + Language::text("pay_choose_entry"));
+        rejectLeftField(this, category + ": " + Language::text("pay_choose_entry"));
         return false;
     }
     if (!isTyped)
         return true;
     auto typed = text().trimmed();
-    invalid.clear();
+    unknownCodes.clear();
     // The text counts, and no row that was looked at on the way.
     if (grid)
         grid->open(typed, true);
-    if (typed == lastGood.first) {
-        acceptField(this);                                // one that was refused before is put right
+    if (typed == lastValidValue.first) {
+        clearFieldError(this);                            // one that was refused before is put right
         const auto now = candidates.find(typed, nullptr); // may be another thing with the same code
-        show(typed, now.isEmpty() ? lastGood.second : now);
-        report();
+        showValue(typed, now.isEmpty() ? lastValidValue.second : now);
+        notifyChanged();
         return true;
     }
-    auto rows = candidates.find(typed, &invalid);
+    auto rows = candidates.find(typed, &unknownCodes);
     // There is nothing to choose between: it was in sight, or Enter has waited for it. A button that was pressed before
     // would post on an account that nobody has seen.
-    if ((entered || (takesOnlyOne && !settling)) && !typed.isEmpty() && list.found && rows.isEmpty() && hasRows() &&
-        candidates.rows().size() == 1) {
+    if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typed.isEmpty() && list.isServerSearch &&
+        rows.isEmpty() && hasCurrentRows() && candidates.rows().size() == 1) {
         rows = candidates.rows();
-        invalid.clear();
+        unknownCodes.clear();
     }
     // Nobody knows companies by their number. A guest whom the server has found has to be chosen.
-    const bool hasNames = !list.found || list.translate;
-    if (const auto named = rows.isEmpty() && hasNames ? candidates.named(typed) : QVariant(); named.isValid()) {
+    const bool hasNames = !list.isServerSearch || list.translate;
+    if (const auto named = rows.isEmpty() && hasNames ? candidates.findByDescription(typed) : QVariant();
+        named.isValid()) {
         rows = {named};
         typed = codesOf(list, rows);
-        invalid.clear();
+        unknownCodes.clear();
     }
-    if (list.free)
-        invalid.clear();
-    else if (!invalid.isEmpty() && (!hasRows() || asked)) {
-        settling = true;
-        if (!asked || (source.byText && asked != text()))
-            ask();
+    if (list.acceptsAnyText)
+        unknownCodes.clear();
+    else if (!unknownCodes.isEmpty() && (!hasCurrentRows() || requestedText)) {
+        isValidating = true;
+        if (!requestedText || (source.dependsOnText && requestedText != text()))
+            fetchRows();
         return true;
     }
     // A number that the list lacks may be a code; a name isn't.
     bool isNumber;
     typed.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.hidesCode || typed.isEmpty();
-    if (list.others && mayBeCode) {
+    if (list.acceptsUnlisted && mayBeCode) {
         // Known ones are written as the list has them.
         auto codes = list.multiple ? typed.split(u',', Qt::SkipEmptyParts) : QStringList{typed};
         for (auto &code : codes)
             if (const auto row = candidates.find(code.trimmed()); row.isValid())
                 code = codesOf(list, {row});
-        invalid.clear();
-        show(codes.join(u','), rows);
-        report();
+        unknownCodes.clear();
+        showValue(codes.join(u','), rows);
+        notifyChanged();
         return true;
     }
-    const auto wrong = list.translate && mayBeCode ? QStringList() : invalid;
+    const auto wrong = list.translate && mayBeCode ? QStringList() : unknownCodes;
     if (!wrong.isEmpty())
-        endSettling(isSilent);
+        finishValidation(revertsSilently);
     if (!wrong.isEmpty() && rows.isEmpty()) {
         // The field's records may have come only now.
-        const auto [code, known] = lastGood;
-        invalid.clear();
-        show(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
+        const auto [code, known] = lastValidValue;
+        unknownCodes.clear();
+        showValue(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
         if (isDropDownOpen())
-            findRows(); // what is listed goes with the text that stands there again
+            updateSuggestions(); // what is listed goes with the text that stands there again
     } else {
-        show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
+        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typed, rows);
     }
-    report();
-    if (wrong.isEmpty() || isSilent)
+    notifyChanged();
+    if (wrong.isEmpty() || revertsSilently)
         return true;
-    refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
-    if (edit->hasFocus())                         // else they go on in the next field
-        TypedAhead::refuse({}, TypedAhead::rest); // who looks up corrects it
-    Q_EMIT refused(wrong.first());
+    rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
+    if (edit->hasFocus())                                         // else they go on in the next field
+        TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause); // who looks up corrects it
+    Q_EMIT codeRejected(wrong.first());
     return false;
 }
 
-void SuggestDataInput::emptied()
+void SuggestDataInput::clearValue()
 {
-    invalid.clear();
-    show({}, {});
+    unknownCodes.clear();
+    showValue({}, {});
     if (isDropDownOpen())
-        findRows();
-    report();
+        updateSuggestions();
+    notifyChanged();
 }
 
 CodeBaseInput::CodeBaseInput(const QString &parentCode, QWidget *parent)

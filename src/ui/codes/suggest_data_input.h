@@ -7,29 +7,29 @@
 #include <QTimer>
 
 // Takes the records that a code field asked for: from a remote method as they come, or from a function.
-class SuggestAnswer
+class SuggestCallback
 {
 public:
-    SuggestAnswer(const QObject *owner, std::function<void(const SuggestDatas &)> take)
-        : asker(owner)
-        , take(std::move(take))
+    SuggestCallback(const QObject *owner, std::function<void(const SuggestDatas &)> take)
+        : context(owner)
+        , handler(std::move(take))
     {}
     void operator()(const SuggestDatas &rows) const
     {
-        if (asker)
-            take(rows);
+        if (context)
+            handler(rows);
     }
-    const QObject *owner() const { return asker; }
-    operator Reply<QVariantList>() const { return {asker, take}; }
+    const QObject *owner() const { return context; }
+    operator Callback<QVariantList>() const { return {context, handler}; }
     template <IsRecord T>
-    operator Reply<QList<T>>() const
+    operator Callback<QList<T>>() const
     {
-        return {asker, take};
+        return {context, handler};
     }
 
 private:
-    QPointer<const QObject> asker;
-    std::function<void(const SuggestDatas &)> take;
+    QPointer<const QObject> context;
+    std::function<void(const SuggestDatas &)> handler;
 };
 
 // Where the records of a code field come from: from the workstation at once, or from the server, which is asked when it
@@ -45,23 +45,23 @@ public:
     template <class F>
     requires std::is_invocable_r_v<SuggestDatas, F, const QString &> SuggestSource(F rows)
         : rows(std::move(rows))
-        , byText(true)
+        , dependsOnText(true)
     {}
     template <class F>
-    requires std::is_invocable_v<F, const SuggestAnswer &> SuggestSource(F load)
-        : ask([load = std::move(load)](const QString &, const SuggestAnswer &answer) { load(answer); })
+    requires std::is_invocable_v<F, const SuggestCallback &> SuggestSource(F load)
+        : fetch([load = std::move(load)](const QString &, const SuggestCallback &answer) { load(answer); })
     {}
     template <class F>
-    requires std::is_invocable_v<F, const QString &, const SuggestAnswer &> SuggestSource(F search)
-        : ask(std::move(search))
-        , byText(true)
+    requires std::is_invocable_v<F, const QString &, const SuggestCallback &> SuggestSource(F search)
+        : fetch(std::move(search))
+        , dependsOnText(true)
     {}
 
 private:
     friend class SuggestDataInput;
     std::function<SuggestDatas(const QString &text)> rows;
-    std::function<void(const QString &text, const SuggestAnswer &answer)> ask;
-    bool byText = false;
+    std::function<void(const QString &text, const SuggestCallback &answer)> fetch;
+    bool dependsOnText = false;
 };
 
 // A list that the server keeps under a name. The condition is the program's own.
@@ -72,7 +72,7 @@ SuggestSource serverList(const QString &list, const QString &condition = {});
 //
 //     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
 //     type = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f"));
-//     room = new SuggestDataInput(SuggestRmno, [this](const SuggestAnswer &rooms) {
+//     room = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &rooms) {
 //         FRoomFacadeService::listByRoomQuery(query(), rooms);
 //     });
 //     rate = new SuggestDataInput(SuggestRateCode);       // and rate->setSuggestDatas(rates) when they are there
@@ -91,9 +91,9 @@ public:
     int delay = 0; // milliseconds without a key before the server is asked
     // What comes next depends on the record of this code: nobody goes on before it is known. So it is with whomever the
     // server finds.
-    bool holdsKeys;
-    bool takesOnlyOne = false; // however it is left, as by Enter, where part of the name has found no other
-    bool isSilent = false;     // a code that isn't in the list gives way to the former one without a word
+    bool waitsForRecord;
+    bool acceptsSingleMatch = false; // however it is left, as by Enter, where part of the name has found no other
+    bool revertsSilently = false;    // a code that isn't in the list gives way to the former one without a word
     std::function<void()> preOpenWndFunction;
 
     TranslateInput *const textInput;
@@ -103,17 +103,17 @@ public:
     void setText(const QString &text);
     QString translate() const { return textInput->translate(); }
     // How other codes would read here.
-    QString reads(const QString &codes) const;
+    QString displayText(const QString &codes) const;
     // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
-    bool isKnown() const
+    bool isValidCode() const
     {
-        return list.free || list.others || text().isEmpty() || text() == kept || !selectedItems().isEmpty() ||
-               !translate().isEmpty();
+        return list.acceptsAnyText || list.acceptsUnlisted || text().isEmpty() || text() == unlistedCodes ||
+               !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
     void setSuggestDatas(const SuggestDatas &rows);
     // What the list depends on has changed: it is asked for again, an open one at once.
-    void forgetSuggestDatas();
+    void invalidateSuggestDatas();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
     // What the text stands for, also while it is being typed.
@@ -125,71 +125,74 @@ public:
         return toRecord<T>(selectedItem());
     }
     // Of several codes those that aren't in the list.
-    QStringList invalidCodes() const { return invalid; }
+    QStringList invalidCodes() const { return unknownCodes; }
 
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
-    // Typed, and its list isn't there yet.
-    bool isAwaited() const { return settling; }
+    // FormEdits, and its list isn't there yet.
+    bool isAwaitingList() const { return isValidating; }
     // Whoever saves waits for settled(), also with a code that was there before its list.
-    bool isSettling() const override { return settling || (asked && !isTyped && !text().isEmpty() && items.isEmpty()); }
+    bool isValidationPending() const override
+    {
+        return isValidating || (requestedText && !isTyped && !text().isEmpty() && items.isEmpty());
+    }
     // The code turned out to be wrong when the user was elsewhere already.
-    void refuse(const QString &typed);
+    void showInvalidCode(const QString &typed);
 
 Q_SIGNALS:
-    void settled(bool isGood);
+    void validated(bool isGood);
     // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
     void selectedItemChanged();
     // The code isn't in the list; the screen may know why.
-    void refused(const QString &code);
+    void codeRejected(const QString &code);
 
 protected:
     QWidget *makePanel() override { return panel(); }
-    void opening() override;
+    void fillPanel() override;
     bool keyPress(QKeyEvent *key) override;
-    bool settledFor(const QKeyEvent &command) override;
-    void left() override;
-    void emptied() override;
-    void givenUp() override { forgetTicks(); }
+    bool commitBeforeCommand(const QKeyEvent &command) override;
+    void commitText() override;
+    void clearValue() override;
+    void cancelled() override { resetTicks(); }
     // Once more, for a list that depends on more than the text.
-    void ask();
+    void fetchRows();
 
 private:
-    void findRows();
-    void offer();
-    bool hasRows() const;
-    void take();
-    bool settle();
-    void endSettling(bool isGood);
-    void endAsking();
-    void forgetTicks();
-    void show(const QString &text, const QVariantList &rows);
+    void updateSuggestions();
+    void updateListVisibility();
+    bool hasCurrentRows() const;
+    void acceptSelection();
+    bool commitTypedCode();
+    void finishValidation(bool isGood);
+    void finishFetching();
+    void resetTicks();
+    void showValue(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);
-    void report();
+    void notifyChanged();
 
     const CodeList list;
     const SuggestSource source;
-    Candidates candidates;
+    CodeLookup candidates;
     SuggestDataGrid *grid = nullptr;
-    QTimer pause;
-    Latest latest, latestTranslation;
+    QTimer searchTimer;
+    StaleReplyFilter latest, latestTranslation;
 
     using Value = std::pair<QString, QVariantList>; // the text and its records
-    Value lastGood;                                 // comes back after a code that is refused
+    Value lastValidValue;                           // comes back after a code that is refused
     QString keyword;                                // was searched last
-    std::optional<QString> asked{};                 // the text of the question that is still out
-    std::optional<QString> answered{};              // the text that the records were given for
+    std::optional<QString> requestedText{};         // the text of the question that is still out
+    std::optional<QString> loadedForText{};         // the text that the records were given for
     QVariantList items;
-    QStringList invalid;
-    QString kept;                    // codes of the former value that the list has no longer
-    std::pair<QString, bool> looked; // a text that the list lacks, and whether the hotel has such a code
-    std::shared_ptr<void> held;      // keys, for the records
-    bool isTyped = false;            // since the value was settled
-    bool settling = false;           // waits for the records to tell whether the code is good
-    bool entered = false;            // by Enter, which takes what is found
-    bool isOld = false;              // the hotel has changed its codes since the records came
-    Value reported;
+    QStringList unknownCodes;
+    QString unlistedCodes;                // codes of the former value that the list has no longer
+    std::pair<QString, bool> checkedCode; // a text that the list lacks, and whether the hotel has such a code
+    std::shared_ptr<void> heldKeys;       // keys, for the records
+    bool isTyped = false;                 // since the value was settled
+    bool isValidating = false;            // waits for the records to tell whether the code is good
+    bool isCommittedByEnter = false;      // by Enter, which takes what is found
+    bool isOutdated = false;              // the hotel has changed its codes since the records came
+    Value reportedValue;
 };
 
 // A code of one of the hotel's catalogues.

@@ -6,8 +6,8 @@
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
-#include "remote/background.h"
-#include "remote/patience.h"
+#include "remote/call_context.h"
+#include "remote/with_timeout.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/layout.h"
@@ -25,18 +25,19 @@ Money money(const QVariant &row, const char *field)
     return amount;
 }
 
-struct Tick
+struct FilterOption
 {
     const char *value, *text;
     bool on;
 };
 
-constexpr Tick roomStates[] = {
+constexpr FilterOption roomStates[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
-constexpr Tick stationStates[] = {{"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
+constexpr FilterOption stationStates[] = {
+    {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
 // Boxes of which each lets the rows with its value through.
-QList<QCheckBox *> boxes(std::span<const Tick> ticks)
+QList<QCheckBox *> boxes(std::span<const FilterOption> ticks)
 {
     QList<QCheckBox *> boxes;
     for (const auto &tick : ticks) {
@@ -49,7 +50,7 @@ QList<QCheckBox *> boxes(std::span<const Tick> ticks)
     return boxes;
 }
 
-QStringList ticked(const QList<QCheckBox *> &boxes, bool is = true)
+QStringList checkedValues(const QList<QCheckBox *> &boxes, bool is = true)
 {
     QStringList values;
     for (const auto *box : boxes)
@@ -68,9 +69,9 @@ QWidget *bar(const QList<QWidget *> &controls)
     return bar;
 }
 
-using OnFloor = bool (*)(const QVariant &room, const QString &typed);
+using MatchesFloor = bool (*)(const QVariant &room, const QString &typed);
 
-QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
+QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor onFloor)
 {
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
@@ -79,9 +80,10 @@ QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
     const auto states = boxes(roomStates);
     const auto narrow = [=] {
         // A hotel may have states that no box stands for.
-        panel->setFilter([=, hidden = ticked(states, false), typed = floor->text().trimmed()](const QVariant &room) {
-            return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
-        });
+        panel->setFilter(
+            [=, hidden = checkedValues(states, false), typed = floor->text().trimmed()](const QVariant &room) {
+                return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
+            });
     };
     QList<QWidget *> controls{floor};
     for (auto *box : states) {
@@ -129,25 +131,25 @@ QVariant availableBalance(const QVariant &row)
     return tag == u"TIMES" ? QVariant::fromValue(money(row, "times_pay") - money(row, "times_charge")) : QVariant();
 }
 
-void activityName(const QString &code, const Reply<QString> &name)
+void fetchActivityName(const QString &code, const Callback<QString> &name)
 {
-    const Background background({name, [name](const Fault &) { name({}); }});
+    const BackgroundScope background({name, [name](const Fault &) { name({}); }});
     MarketActivityFacadeService::findMktactByCode({}, code,
                                                   {name, [name](const std::optional<MarketActivity> &activity) {
                                                        name(activity ? activity->descript : QString());
                                                    }});
 }
 
-void isRoom(const QString &code, const Reply<bool> &answer)
+void fetchRoomExists(const QString &code, const Callback<bool> &answer)
 {
     // Without an answer nobody gets another room, nor waits long for it.
-    const auto tell = heardWithin(3000, answer, true);
-    const Background background({answer, [tell](const Fault &) { tell(true); }});
+    const auto tell = withTimeout(3000, answer, true);
+    const BackgroundScope background({answer, [tell](const Fault &) { tell(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
 }
 
-void cardLevels(const QString &type, const SuggestAnswer &levels)
+void fetchCardLevels(const QString &type, const SuggestCallback &levels)
 {
     const auto ofType = [=](QVariantList rows) {
         rows.removeIf([&](const QVariant &level) {
@@ -190,7 +192,7 @@ QWidget *workStationFilter(SuggestDataGrid *panel)
     QList<QWidget *> controls;
     for (auto *box : states) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {
-            panel->setFilter([wanted = ticked(states)](const QVariant &station) {
+            panel->setFilter([wanted = checkedValues(states)](const QVariant &station) {
                 return wanted.isEmpty() || wanted.contains(value(station, "status").toString());
             });
         });

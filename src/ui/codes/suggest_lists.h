@@ -2,7 +2,7 @@
 
 #include "ui/codes/code_list.h"
 
-class SuggestAnswer;
+class SuggestCallback;
 
 // The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
@@ -13,10 +13,10 @@ QVariant charge(const QVariant &row);           // as money
 QVariant price(const QVariant &row);            // the same
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
-void activityName(const QString &code, const Reply<QString> &name);
-void isRoom(const QString &code, const Reply<bool> &answer);
+void fetchActivityName(const QString &code, const Callback<QString> &name);
+void fetchRoomExists(const QString &code, const Callback<bool> &answer);
 // Those of a type of card, or all without one. Levels without a type are for each.
-void cardLevels(const QString &type, const SuggestAnswer &levels);
+void fetchCardLevels(const QString &type, const SuggestCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
@@ -26,35 +26,36 @@ inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|d
 
 // Codes with a description in two languages: most of them.
 inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestTransaction{},
-    SuggestRsvType{.kept = "code_rsv_type"}, SuggestCmsCode{.kept = "code_cms"},
-    SuggestDescReason{.kept = "CodeReason"};
+    SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
+    SuggestDescReason{.allCodesSource = "CodeReason"};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
                                                                      SuggestLists::descript,
                                                                      {"sellable", "sellable", 80},
                                                                      {"rate", "house_price", 80}}},
-                                                        .kept = "RoomType"};
+                                                        .allCodesSource = "RoomType"};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
 // Rates and room types
 inline constexpr CodeList SuggestRateCode{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .kept = "rate_code"};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestRateCodeWithCompany{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}}, .kept = "rate_code"};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}},
+    .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
                                                            {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
                                                            {"market", "market", 80}}},
-                                              .kept = "rate_code"};
+                                              .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestHourRmType{.key = "rmtype",
                                             .columns = {{{"rmtype", "room_type", 90},
                                                          SuggestLists::descript,
                                                          {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}},
-                                            .kept = "RoomType"};
+                                            .allCodesSource = "RoomType"};
 inline constexpr CodeList SuggestSalesActivity{
-    .descript = "descript", .match = {"descript"}, .names = true, .translate = SuggestLists::activityName};
+    .descript = "descript", .match = {"descript"}, .hasNames = true, .translate = SuggestLists::fetchActivityName};
 
 // Rooms: only the beginning of a number is looked for.
 inline constexpr CodeList SuggestRmno{.match = {},
@@ -63,7 +64,7 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"rmtype", "room_type", 100},
                                                    {"floor", "floor", 60},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
-                                      .exists = SuggestLists::isRoom,
+                                      .exists = SuggestLists::fetchRoomExists,
                                       .controls = SuggestLists::roomFilter};
 // The same, looked through by floor or from a number on.
 inline constexpr CodeList SuggestRmnoMaster = [] {
@@ -77,15 +78,15 @@ inline constexpr CodeList SuggestUserList{
     .descript = "descript", .match = {"descript"}, .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
 inline constexpr CodeList SuggestSalesMan{.descript = "name|descriptEn",
                                           .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
-                                          .kept = "sales_man"};
+                                          .allCodesSource = "sales_man"};
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
                                                .descript = "", // the number has a field of its own
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
-                                               .free = true};
+                                               .acceptsAnyText = true};
 inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .descript = "name",
                                              .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
-                                             .found = true,
+                                             .isServerSearch = true,
                                              .hidesCode = true};
 
 // Accounts and what is posted there
@@ -94,7 +95,7 @@ inline constexpr CodeList SuggestArticle{
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
-    .names = true,
+    .hasNames = true,
     .hidesCode = true};
 inline constexpr CodeList SuggestCodeDescriptSta{
     .key = "accnt",
@@ -106,7 +107,7 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
 // Categories with their payment codes.
-inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .kept = "CodeTransaction"};
-inline constexpr CodeList SuggestSingleTree{.tree = true, .byButton = true};
+inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .allCodesSource = "CodeTransaction"};
+inline constexpr CodeList SuggestSingleTree{.tree = true, .needsOkButton = true};
 
 inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};

@@ -7,7 +7,7 @@
 #include <QToolButton>
 
 TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
-    : RetypedInput(parent)
+    : SelectAllInput(parent)
     , hidesCode(hidesCode)
 {}
 

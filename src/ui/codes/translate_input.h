@@ -3,7 +3,7 @@
 #include "ui/fields/inputs.h"
 
 // A line in which a code is typed. Its description stands beside the code, or in its place while the line has no focus.
-class TranslateInput : public RetypedInput
+class TranslateInput : public SelectAllInput
 {
     Q_OBJECT
 

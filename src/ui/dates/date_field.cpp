@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "ui/dates/date_time_input.h"
 #include "ui/dates/time_chooser.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -12,105 +12,105 @@
 MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent)
     : DropField(new DateTimeInput(format), policy, parent)
     , input(static_cast<DateTimeInput *>(edit))
-    , usualFormat(format)
+    , defaultFormat(format)
 {
     // The button stands in the frame's own margin: of a date every digit counts.
     input->setTextMargins(0, 0, -Theme::size(Theme::Gap), 0);
     connect(input, &QLineEdit::textEdited, this, [this] {
-        edited = true;
-        acceptField(this);
+        isEdited = true;
+        clearFieldError(this);
         if (isDropDownOpen())
             showInPanel(selectedDate());
     });
 }
 
-QDateTime MaskedField::typed() const
+QDateTime MaskedField::parseTypedDate() const
 {
-    const auto text = input->meant();
+    const auto text = input->completedText();
     if (parseFunction)
         return parseFunction(value, text, formatString());
     const auto date = input->mask().read(text, value);
     // 1231 in place of the year: it was left out.
-    return input->mask().has(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
+    return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
-bool MaskedField::isOnlyYearTyped() const { return input->typedUntil() == input->mask().caretAt(4); }
+bool MaskedField::isOnlyYearTyped() const { return input->typedLength() == input->mask().editablePosition(4); }
 
 // An hour that was there is needed.
-bool MaskedField::isEmptied() const
+bool MaskedField::isCleared() const
 {
-    return input->isBlank() && (input->mask().has(DateParts::Day) || !value.isValid());
+    return input->isBlank() && (input->mask().hasPart(DateParts::Day) || !value.isValid());
 }
 
 QDateTime MaskedField::selectedDate() const
 {
-    const auto date = edited ? typed() : value;
-    return date.isValid() || isEmptied() ? date : value;
+    const auto date = isEdited ? parseTypedDate() : value;
+    return date.isValid() || isCleared() ? date : value;
 }
 
 QString MaskedField::fault() const
 {
-    const bool isRead = !edited || input->mask().has(DateParts::Day) || typed().isValid() || isEmptied();
+    const bool isRead = !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
     return isRead ? QString() : Language::text("Invalid_date_validate");
 }
 
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
-    const auto kept = input->mask().has(DateParts::Second) ? date : scrubDateTimeValue(date);
+    const auto kept = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
     // What was refused stands there as long as it isn't another record's, though the hour comes to another day.
     if (property("error").toBool() && !fault().isEmpty() && input->mask().write(kept) == input->mask().write(value)) {
         value = kept;
         return;
     }
-    const bool same = !edited && kept == value;
-    edited = false;
+    const bool same = !isEdited && kept == value;
+    isEdited = false;
     value = kept;
-    former = {};
+    previousValue = {};
     const auto before = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
     // An hour that only comes to another day hasn't been typed anew.
-    text() == before ? acceptValue(this) : acceptField(this);
+    text() == before ? clearValueError(this) : clearFieldError(this);
     if (isDropDownOpen())
         showInPanel(value);
     if (!same)
         Q_EMIT selectedDateChanged();
 }
 
-void MaskedField::take(const QDateTime &date)
+void MaskedField::applyUserValue(const QDateTime &date)
 {
-    acceptField(this);
+    clearFieldError(this);
     const auto before = value;
     setSelectedDate(date);
     if (value != before)
         Q_EMIT changed();
 }
 
-bool MaskedField::settle(bool leaving)
+bool MaskedField::commitTypedDate(bool leaving)
 {
     const bool isTyped = input->isTyping();
     input->finish();
-    if (!edited) {
+    if (!isEdited) {
         if (isTyped) // the same as stands there, in place of what was refused
-            acceptField(this);
+            clearFieldError(this);
         return true;
     }
-    const auto date = typed();
-    const bool readable = date.isValid() || isEmptied();
+    const auto date = parseTypedDate();
+    const bool readable = date.isValid() || isCleared();
     if (!readable && !leaving)
-        return refuseField(this, "Invalid_date_validate");
+        return rejectField(this, "Invalid_date_validate");
     if (const auto why = fault(); !why.isEmpty()) {
-        markField(this, why);
+        markInvalid(this, why);
         return false;
     }
-    const auto before = value.isValid() ? value : former; // a slip may follow another one
-    take(date);
+    const auto before = value.isValid() ? value : previousValue; // a slip may follow another one
+    applyUserValue(date);
     if (readable)
         return true;
-    former = before;
-    refuseLeft(this, Language::text("Invalid_date_validate"), [this] {
-        if (!former.isValid())
+    previousValue = before;
+    rejectLeftField(this, Language::text("Invalid_date_validate"), [this] {
+        if (!previousValue.isValid())
             return Language::text("Invalid_date_validate");
-        take(QDateTime(former)); // or the next save has none
+        applyUserValue(QDateTime(previousValue)); // or the next save has none
         return Language::text("date_is_former");
     });
     return false;
@@ -121,7 +121,7 @@ QString MaskedField::formatString() const { return input->mask().format(); }
 void MaskedField::setFormatString(const QString &format)
 {
     const auto date = selectedDate();
-    input->setFormatString(format.isEmpty() ? usualFormat : format);
+    input->setFormatString(format.isEmpty() ? defaultFormat : format);
     setSelectedDate(date);
 }
 
@@ -133,10 +133,10 @@ void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &
 }
 
 // What follows from a typed date, such as the nights, shows with the panel.
-void MaskedField::opening()
+void MaskedField::fillPanel()
 {
-    if (edited && typed().isValid())
-        settle(false);
+    if (isEdited && parseTypedDate().isValid())
+        commitTypedDate(false);
     showInPanel(selectedDate());
 }
 
@@ -144,43 +144,43 @@ bool MaskedField::keyPress(QKeyEvent *event)
 {
     // Enter may start what the dialog is for, which needs the date.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        return !settle(false);
+        return !commitTypedDate(false);
     const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
     if (!isDropDownOpen() || isTyped || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
-    const auto chosen = pressInPanel(event->key());
+    const auto chosen = handlePanelKey(event->key());
     if (chosen && *chosen != selectedDate())
-        take(*chosen);
+        applyUserValue(*chosen);
     return chosen.has_value();
 }
 
 DayField::DayField(QWidget *parent, DropPolicy::Button button)
-    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button, .sparesFields = true}, parent)
+    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsFields = true}, parent)
 {}
 
 QWidget *DayField::makePanel()
 {
     pad = makePad();
     connect(pad, &DayPad::picked, this, [this](QDate day) {
-        take(dateOf(day));
+        applyUserValue(toDateTime(day));
         picked();
     });
     return pad;
 }
 
-std::optional<QDateTime> DayField::pressInPanel(int key)
+std::optional<QDateTime> DayField::handlePanelKey(int key)
 {
     const QDate before = pad->selectedDate();
-    if (!pad->press(key))
+    if (!pad->handleKey(key))
         return {};
-    return pad->selectedDate() == before ? selectedDate() : dateOf(pad->selectedDate());
+    return pad->selectedDate() == before ? selectedDate() : toDateTime(pad->selectedDate());
 }
 
 // A picked day begins at midnight, unless the field shows a time.
-QDateTime DayField::dateOf(QDate day) const
+QDateTime DayField::toDateTime(QDate day) const
 {
     const auto date = selectedDate();
-    return date.isValid() && formatString().contains("JJ") ? momentAt(day, date.time()) : day.startOfDay();
+    return date.isValid() && formatString().contains("JJ") ? dateTimeAt(day, date.time()) : day.startOfDay();
 }
 
 void DateField::followBizDate()
@@ -216,10 +216,10 @@ DayPad *RangeDateField::makePad()
     return days;
 }
 
-void RangeDateField::opening()
+void RangeDateField::fillPanel()
 {
     static_cast<RangeDatePad *>(pad)->setWindow(startDate, days);
-    DayField::opening();
+    DayField::fillPanel();
 }
 
 TimeField::TimeField(QWidget *parent)
@@ -232,7 +232,7 @@ QWidget *TimeField::makePanel()
 {
     chooser = new TimeChooser;
     connect(chooser, &TimeChooser::picked, this, [this](QTime time, bool done) {
-        take(at(time));
+        applyUserValue(withTime(time));
         if (done)
             picked();
     });
@@ -241,24 +241,24 @@ QWidget *TimeField::makePanel()
 
 void TimeField::showInPanel(const QDateTime &date) { chooser->setTime(date.time()); }
 
-std::optional<QDateTime> TimeField::pressInPanel(int key)
+std::optional<QDateTime> TimeField::handlePanelKey(int key)
 {
-    if (!chooser->press(key))
+    if (!chooser->handleKey(key))
         return {};
-    return at(chooser->time());
+    return withTime(chooser->time());
 }
 
-QDateTime TimeField::at(QTime time) const
+QDateTime TimeField::withTime(QTime time) const
 {
     const auto date = selectedDate();
-    return momentAt(date.isValid() ? date.date() : QDate::currentDate(), time);
+    return dateTimeAt(date.isValid() ? date.date() : QDate::currentDate(), time);
 }
 
-DateField *birthdayField()
+DateField *makeBirthdayField()
 {
     auto *birth = new DateField;
     birth->yearNavigationEnabled = true;
-    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
+    birth->initialDate = {QDate::currentDate().year() - 35, 1, 1};
     const auto born = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
     birth->selectableRange = born();
     birth->parseFunction = [born](const QDateTime &base, const QString &text, const QString &format) {

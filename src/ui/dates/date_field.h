@@ -44,29 +44,29 @@ protected:
     MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent);
 
     bool keyPress(QKeyEvent *event) override;
-    void opening() override;
-    bool settledFor(const QKeyEvent &) override { return settle(false); }
-    void left() override { settle(true); }
+    void fillPanel() override;
+    bool commitBeforeCommand(const QKeyEvent &) override { return commitTypedDate(false); }
+    void commitText() override { commitTypedDate(true); }
 
     // The panel shows the value; nothing is reported.
     virtual void showInPanel(const QDateTime &date) = 0;
     // The value after this key in the open panel, or nothing when the panel has no use for it.
-    virtual std::optional<QDateTime> pressInPanel(int key) = 0;
+    virtual std::optional<QDateTime> handlePanelKey(int key) = 0;
     // The user's choice.
-    void take(const QDateTime &date);
+    void applyUserValue(const QDateTime &date);
 
 private:
-    QDateTime typed() const;
-    bool isEmptied() const;
+    QDateTime parseTypedDate() const;
+    bool isCleared() const;
     // Takes what was typed. False when that is no date, which stays only until the field is left.
-    bool settle(bool leaving);
+    bool commitTypedDate(bool leaving);
 
     DateTimeInput *const input;
-    const QString usualFormat;
+    const QString defaultFormat;
     std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
-    QDateTime former; // which a refused text has emptied
-    bool edited = false;
+    QDateTime previousValue; // which a refused text has emptied
+    bool isEdited = false;
 };
 
 // A date with days to pick from below it.
@@ -83,8 +83,8 @@ protected:
 
 private:
     QWidget *makePanel() override;
-    std::optional<QDateTime> pressInPanel(int key) override;
-    QDateTime dateOf(QDate day) const;
+    std::optional<QDateTime> handlePanelKey(int key) override;
+    QDateTime toDateTime(QDate day) const;
 };
 
 // With a calendar; in a form:
@@ -115,7 +115,7 @@ private:
 };
 
 // Of somebody who is grown up, most likely, and born by now.
-DateField *birthdayField();
+DateField *makeBirthdayField();
 
 // With a list of the next days. A day that is picked once more is reported again.
 class RangeDateField : public DayField
@@ -130,7 +130,7 @@ public:
 
 protected:
     DayPad *makePad() override;
-    void opening() override;
+    void fillPanel() override;
 };
 
 // Hour and minute, with a clock below. The day is the one that the value had, or today.
@@ -144,8 +144,8 @@ public:
 private:
     QWidget *makePanel() override;
     void showInPanel(const QDateTime &date) override;
-    std::optional<QDateTime> pressInPanel(int key) override;
-    QDateTime at(QTime time) const;
+    std::optional<QDateTime> handlePanelKey(int key) override;
+    QDateTime withTime(QTime time) const;
 
     TimeChooser *chooser = nullptr;
 };

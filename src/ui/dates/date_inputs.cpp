@@ -4,12 +4,12 @@
 #include "base/text/language.h"
 #include "local/options.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 
 #include <QKeyEvent>
 
 LightDateInput::LightDateInput(QWidget *parent)
-    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens, .sparesFields = true}, parent)
+    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens, .avoidsFields = true}, parent)
 {
     setEditable(false);
     setFormatString(DateUtils::dateformat);
@@ -31,9 +31,9 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
         Q_EMIT selectedDateChanged();
 }
 
-void LightDateInput::take(QDate newDay)
+void LightDateInput::applyUserValue(QDate newDay)
 {
-    acceptField(this); // also where the picked day is the one that stood there
+    clearFieldError(this); // also where the picked day is the one that stood there
     const QDate before = day;
     setSelectedDate(newDay.startOfDay());
     if (day != before)
@@ -44,13 +44,13 @@ QWidget *LightDateInput::makePanel()
 {
     pad = new RangeDatePad;
     connect(pad, &RangeDatePad::picked, this, [this](QDate day) {
-        take(day);
+        applyUserValue(day);
         picked();
     });
     return pad;
 }
 
-void LightDateInput::opening()
+void LightDateInput::fillPanel()
 {
     pad->setWindow(startDate, days);
     pad->setSelectedDate(day);
@@ -61,9 +61,9 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     const auto text = event->text();
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
-        refuseLeft(this, Language::text("day_is_picked")); // or the former day is saved
-        TypedAhead::refuse({});                            // what goes on believes in another day
-        closeDropDown();                                   // in which Enter would choose the former one
+        rejectLeftField(this, Language::text("day_is_picked")); // or the former day is saved
+        TypeAhead::rejectTyping({});                            // what goes on believes in another day
+        closeDropDown();                                        // in which Enter would choose the former one
         return true;
     }
     if (event->modifiers() & ~Qt::KeypadModifier)
@@ -74,8 +74,8 @@ bool LightDateInput::keyPress(QKeyEvent *event)
         return isDropDownOpen();
     }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        return pad->press(event->key());
-    take(pad->selectedDate());
+        return pad->handleKey(event->key());
+    applyUserValue(pad->selectedDate());
     closeDropDown();
     focusNextPrevChild(true);
     return true;
@@ -83,9 +83,10 @@ bool LightDateInput::keyPress(QKeyEvent *event)
 
 // Where days to come are typed, 1228 in place of the year is the next 28th of December. With fewer digits, or another
 // month or day typed as well, it is a slip.
-static QDateTime readComing(const DateField &field, const QDateTime &base, const QString &text, const QString &format)
+static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, const QString &text,
+                                 const QString &format)
 {
-    const auto parts = dateParts(text, format);
+    const auto parts = parseDateParts(text, format);
     const bool isAlone = !base.isValid() && field.isOnlyYearTyped(); // over nothing, as in a search
     const int typed = isAlone ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typed < 100 || typed >= 1900)
@@ -100,13 +101,13 @@ static QDateTime readComing(const DateField &field, const QDateTime &base, const
     const auto first = open.isValid() ? std::min(today, open) : today;
     const bool isOver = typed < first.month() * 100 + first.day();
     const QDate day(first.year() + isOver, typed / 100, typed % 100);
-    return day.isValid() ? momentAt(day, date.time()) : QDateTime();
+    return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 
-DateField *comingDay()
+DateField *makeFutureDateField()
 {
     auto *field = new DateField;
-    field->parseFunction = std::bind_front(readComing, std::cref(*field));
+    field->parseFunction = std::bind_front(parseFutureDate, std::cref(*field));
     return field;
 }
 
@@ -115,7 +116,7 @@ DoubleDateField::DoubleDateField(QWidget *parent)
 {
     showWhenFocusIn = autoSetFocus = false;
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
-        const auto date = readComing(*this, base, text, format);
+        const auto date = parseFutureDate(*this, base, text, format);
         return selectableRange.contains(date.date()) ? date : QDateTime();
     };
 }
@@ -127,8 +128,8 @@ DateTimeField::DateTimeField(QWidget *parent)
 {
     Row{noMargin, {ddf, 3}, {tf, 2}}.attachTo(this);
     setFocusProxy(ddf);
-    connect(ddf, &DropField::changed, this, &DateTimeField::join);
-    connect(tf, &DropField::changed, this, &DateTimeField::join);
+    connect(ddf, &DropField::changed, this, &DateTimeField::updateFromParts);
+    connect(tf, &DropField::changed, this, &DateTimeField::updateFromParts);
 }
 
 QDateTime DateTimeField::selectedDate() const
@@ -137,7 +138,7 @@ QDateTime DateTimeField::selectedDate() const
     if (!typedDay.isValid() && !typedTime.isValid())
         return value;
     const auto kept = value.isValid() ? value : QDate::currentDate().startOfDay();
-    return momentAt((typedDay.isValid() ? typedDay : kept).date(), (typedTime.isValid() ? typedTime : kept).time());
+    return dateTimeAt((typedDay.isValid() ? typedDay : kept).date(), (typedTime.isValid() ? typedTime : kept).time());
 }
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
@@ -164,7 +165,7 @@ DateTimeField::~DateTimeField()
 }
 
 // A half that is right already stays as it is, with what was refused there.
-void DateTimeField::join()
+void DateTimeField::updateFromParts()
 {
     const auto before = std::exchange(value, scrubDateTimeValue(selectedDate()));
     if (ddf->selectedDate().date() != value.date())
@@ -178,7 +179,7 @@ void DateTimeField::join()
     Q_EMIT changed();
 }
 
-DateTimeField *pastTimeField()
+DateTimeField *makePastDateTimeField()
 {
     auto *field = new DateTimeField;
     field->ddf->parseFunction = {};
@@ -189,8 +190,8 @@ bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem
 
 CDateInput::CDateInput(bool fullDate, QWidget *parent)
     : QWidget(parent)
-    , full(fullDate ? comingDay() : nullptr)
-    , light(fullDate ? nullptr : new LightDateInput)
+    , fullDateField(fullDate ? makeFutureDateField() : nullptr)
+    , lightDateInput(fullDate ? nullptr : new LightDateInput)
 {
     const auto hold = [this](auto *field) {
         field->setFormatString(DateUtils::dateformat);
@@ -201,42 +202,45 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::changed, this, &CDateInput::changed);
         connect(field, &DropField::committed, this, &CDateInput::committed);
     };
-    full ? hold(full) : hold(light);
+    fullDateField ? hold(fullDateField) : hold(lightDateInput);
 }
 
 CDateInput::~CDateInput()
 {
-    delete full;
-    delete light;
+    delete fullDateField;
+    delete lightDateInput;
 }
 
-QDateTime CDateInput::selectedDate() const { return full ? full->selectedDate() : light->selectedDate(); }
+QDateTime CDateInput::selectedDate() const
+{
+    return fullDateField ? fullDateField->selectedDate() : lightDateInput->selectedDate();
+}
 
 void CDateInput::setSelectedDate(const QDateTime &date)
 {
-    full ? full->setSelectedDate(date) : light->setSelectedDate(date);
+    fullDateField ? fullDateField->setSelectedDate(date) : lightDateInput->setSelectedDate(date);
 }
 
 void CDateInput::setSelectableRange(const DateRange &range)
 {
-    if (full)
-        full->selectableRange = range;
+    if (fullDateField)
+        fullDateField->selectableRange = range;
 }
 
 void CDateInput::setStartDate(QDate date)
 {
-    if (light)
-        light->startDate = date;
+    if (lightDateInput)
+        lightDateInput->startDate = date;
 }
 
 void CDateInput::openDropDown()
 {
-    if (light)
-        light->openBeside();
+    if (lightDateInput)
+        lightDateInput->openWithoutFocus();
 }
 
 void CDateInput::closeDropDown()
 {
-    if (light)
-        light->closeDropDown();
+    if (lightDateInput)
+        lightDateInput->closeDropDown();
 }

@@ -24,11 +24,11 @@ Q_SIGNALS:
 
 protected:
     QWidget *makePanel() override;
-    void opening() override;
+    void fillPanel() override;
     bool keyPress(QKeyEvent *event) override;
 
 private:
-    void take(QDate day);
+    void applyUserValue(QDate day);
 
     QDate day = QDate::currentDate();
     QString format;
@@ -36,7 +36,7 @@ private:
 };
 
 // A day to come, whose year may be left out: 1231 or 12-31.
-DateField *comingDay();
+DateField *makeFutureDateField();
 
 // The date half of a DateTimeField. Other days than the selectableRange can't be typed either.
 class DoubleDateField : public DateField
@@ -72,13 +72,13 @@ Q_SIGNALS:
     void changed(); // by the user
 
 private:
-    void join();
+    void updateFromParts();
 
     QDateTime value;
 };
 
 // Of what may lie behind: 1231 in place of the year is refused, and is no next December.
-DateTimeField *pastTimeField();
+DateTimeField *makePastDateTimeField();
 
 // A date as the hotel wants it entered: its option "use_full_date" decides between a DateField and a LightDateInput.
 class CDateInput : public QWidget
@@ -104,8 +104,8 @@ public:
     void openDropDown();
     void closeDropDown();
 
-    DateField *const full;       // one of the two
-    LightDateInput *const light; // is there
+    DateField *const fullDateField;       // one of the two
+    LightDateInput *const lightDateInput; // is there
 
 Q_SIGNALS:
     void selectedDateChanged();
@@ -113,5 +113,5 @@ Q_SIGNALS:
     void committed();
 
 private:
-    DropField *field() const { return full ? static_cast<DropField *>(full) : light; }
+    DropField *field() const { return fullDateField ? static_cast<DropField *>(fullDateField) : lightDateInput; }
 };

@@ -32,26 +32,26 @@ DateMask::DateMask(const QString &format)
             segments.append({DateParts::Part(group - groups), i, group->size});
             i += group->size;
         } else {
-            problem = QString::fromUtf8(group->fault);
+            formatProblem = QString::fromUtf8(group->fault);
             return;
         }
     }
     for (int i = 0; i < format.size(); ++i)
-        masks.append(segmentAt(i) ? MaskPlace{.accepts = EditMaskInput::isDigit} : MaskPlace{format[i]});
+        masks.append(segmentAt(i) ? MaskPosition{.accepts = EditMaskInput::isDigit} : MaskPosition{format[i]});
 }
 
-bool DateMask::has(DateParts::Part part) const { return letters.contains(groups[part].letter); }
+bool DateMask::hasPart(DateParts::Part part) const { return letters.contains(groups[part].letter); }
 
 QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, letters); }
 
 QDateTime DateMask::read(const QString &text, const QDateTime &base) const
 {
-    const auto parts = dateParts(text, letters);
+    const auto parts = parseDateParts(text, letters);
     if (!parts)
         return {};
 
     QDate day = base.isValid() ? base.date() : QDate::currentDate();
-    const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
+    const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     if (hasDay) {
         const auto orBase = [&](DateParts::Part part, int ofBase) {
             const int number = parts->orZero(part);
@@ -73,7 +73,7 @@ QDateTime DateMask::read(const QString &text, const QDateTime &base) const
     } else if (hour || minute || !hasDay) {
         return {};
     }
-    return day.isValid() ? momentAt(day, time) : QDateTime();
+    return day.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
 
 const DateMask::Segment *DateMask::segmentAt(int position) const
@@ -112,7 +112,7 @@ std::pair<int, int> DateMask::limits(const QString &text, DateParts::Part part) 
     }
 }
 
-void DateMask::set(QString &text, const Segment &segment, int number) const
+void DateMask::setNumber(QString &text, const Segment &segment, int number) const
 {
     text.replace(segment.start, segment.size, QString::number(number).rightJustified(segment.size, u'0'));
 }
@@ -122,35 +122,35 @@ void DateMask::limitDay(QString &text) const
     const int last = limits(text, DateParts::Day).second;
     for (const auto &segment : segments)
         if (segment.part == DateParts::Day && number(text, DateParts::Day) > last)
-            set(text, segment, last);
+            setNumber(text, segment, last);
 }
 
 // Else 24:00 would end up as 20:00.
-TypedText DateMask::refused(TypedText now) const
+TextWithCaret DateMask::rejectDigit(TextWithCaret now) const
 {
     if (!now.text.isEmpty() && (now.caret < now.text.size() || !now.text.contains(defaultCharacter)))
         now.text[std::min(now.caret, int(now.text.size()) - 1)] = defaultCharacter;
     return {now.text, int(now.text.size())};
 }
 
-TypedText DateMask::single(TypedText now, const Segment &segment, int digit) const
+TextWithCaret DateMask::completeWithOneDigit(TextWithCaret now, const Segment &segment, int digit) const
 {
-    set(now.text, segment, digit);
-    now.caret = caretAt(segment.start + segment.size);
+    setNumber(now.text, segment, digit);
+    now.caret = editablePosition(segment.start + segment.size);
     // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
     if (segment.part == DateParts::Month)
         limitDay(now.text);
     return now;
 }
 
-TypedText DateMask::digit(TypedText now, int digit) const
+TextWithCaret DateMask::typeDigit(TextWithCaret now, int digit) const
 {
     const auto *segment = segmentAt(now.caret);
     if (!segment)
         return now;
     const auto write = [&] {
         now.text[now.caret] = QChar(u'0' + digit);
-        now.caret = caretAt(now.caret + 1);
+        now.caret = editablePosition(now.caret + 1);
     };
     const auto [least, most] = limits(now.text, segment->part);
     const bool first = now.caret == segment->start;
@@ -167,18 +167,18 @@ TypedText DateMask::digit(TypedText now, int digit) const
         return now;
     }
     if (first)
-        return single(now, *segment, digit);
+        return completeWithOneDigit(now, *segment, digit);
     if (value < least || value > most)
-        return refused(now);
+        return rejectDigit(now);
     write();
     if (segment->part == DateParts::Month)
         limitDay(now.text);
     return now;
 }
 
-TypedText DateMask::type(const TypedText &before, const QString &typed, bool isDone) const
+TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
-    const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
+    const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
     // As lists write a day: 12-31 is 1231, and 1-5 is 0105, where the year was left out. 12-3 may go on.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/]([0-9]{0,2})\\z");
@@ -190,14 +190,14 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
     if (begins(DateParts::Year) && noYear.hasMatch()) {
         const auto month = noYear.captured(1), day = noYear.captured(2);
         const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
-        return type(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
+        return applyText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
     }
     auto now = before;
     // A new hour doesn't keep minutes that were refused.
     for (const auto &segment : segments)
         if (begins(DateParts::Hour) && segment.part == DateParts::Minute &&
             now.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
-            set(now.text, segment, 0);
+            setNumber(now.text, segment, 0);
     const Segment *begun = nullptr; // of which only the first digit was typed
     int led = -1;                   // where the last separator led to
     // Some first digits fill their part by themselves.
@@ -206,19 +206,19 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
     const auto canEnd = [&] {
         return begun->part < DateParts::Minute && (isFull() || first() >= limits(now.text, begun->part).first);
     };
-    const auto ended = [&] { return isFull() ? now : single(now, *begun, first()); };
+    const auto ended = [&] { return isFull() ? now : completeWithOneDigit(now, *begun, first()); };
     for (const QChar key : typed) {
         const auto *segment = segmentAt(now.caret);
         if (EditMaskInput::isDigit(key)) {
             if (!segment || (begun && isFull() && begun->start == led)) // 02-30 is no 3rd
-                return refused(now);
+                return rejectDigit(now);
             begun = now.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
-            now = digit(now, key.digitValue());
+            now = typeDigit(now, key.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && now.caret > segment->start;
         if (!separators.contains(key) || isInYear || (begun && !canEnd()))
-            return refused(now);
+            return rejectDigit(now);
         if (begun)
             now = ended();
         begun = nullptr;
@@ -228,10 +228,10 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
     const bool isHalf = begun && begun->part >= DateParts::Minute && before.caret < begun->start;
     if (!isDone || !begun || (begun->start != led && !isHalf))
         return now;
-    return canEnd() ? ended() : TypedText{refused(now).text, now.caret}; // which may still be gone on with
+    return canEnd() ? ended() : TextWithCaret{rejectDigit(now).text, now.caret}; // which may still be gone on with
 }
 
-TypedText DateMask::step(TypedText now, int by) const
+TextWithCaret DateMask::step(TextWithCaret now, int by) const
 {
     const auto *segment = segmentAt(now.caret);
     if (!segment)
@@ -242,22 +242,22 @@ TypedText DateMask::step(TypedText now, int by) const
         value = std::clamp(value, least, most);
     else if (value < least || value > most)
         value = by > 0 ? least : most;
-    set(now.text, *segment, value);
+    setNumber(now.text, *segment, value);
     if (segment->part == DateParts::Month)
         limitDay(now.text);
     now.caret = segment->start + segment->size - 1;
     return now;
 }
 
-TypedText DateMask::press(const TypedText &now, int key) const
+TextWithCaret DateMask::applyKey(const TextWithCaret &now, int key) const
 {
     if (key >= Qt::Key_0 && key <= Qt::Key_9)
-        return digit(now, key - Qt::Key_0);
+        return typeDigit(now, key - Qt::Key_0);
     if (key == Qt::Key_Up || key == Qt::Key_Down)
         return step(now, key == Qt::Key_Up ? 1 : -1);
-    auto next = TextEditManager::press(now, key);
+    auto next = TextEditManager::applyKey(now, key);
     if (key == Qt::Key_Backspace && next != now)
-        next.text = TextEditManager::press(next, Qt::Key_Delete).text;
+        next.text = TextEditManager::applyKey(next, Qt::Key_Delete).text;
     return next;
 }
 

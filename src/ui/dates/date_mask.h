@@ -14,10 +14,10 @@ public:
 
     const QString &format() const { return letters; }
     // Why the format can't be a mask; empty when it is one.
-    const QString &fault() const { return problem; }
-    bool has(DateParts::Part part) const;
+    const QString &formatError() const { return formatProblem; }
+    bool hasPart(DateParts::Part part) const;
 
-    QString empty() const { return masked({}); }
+    QString empty() const { return applyMask({}); }
 
     QString write(const QDateTime &date) const;
     // What is blank or zero comes from the base. Nothing when the text is no date.
@@ -25,10 +25,10 @@ public:
 
     // What a key (Qt::Key) makes of the text. Digits overwrite; one that the part can't hold ends the entry. Up and
     // Down step the part under the caret; Backspace and Delete leave blanks.
-    TypedText press(const TypedText &now, int key) const;
+    TextWithCaret applyKey(const TextWithCaret &now, int key) const;
     // What is typed in one go over the text. Behind the single digit of a month, day or hour a separator makes it 0x,
     // and so does the end if one led there. What can't belong there leaves a blank, and the rest doesn't count.
-    TypedText type(const TypedText &before, const QString &typed, bool isDone = false) const;
+    TextWithCaret applyText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
 
 private:
     struct Segment
@@ -40,15 +40,15 @@ private:
     const Segment *segmentAt(int position) const;
     int number(const QString &text, DateParts::Part part) const;
     std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
-    void set(QString &text, const Segment &segment, int number) const;
+    void setNumber(QString &text, const Segment &segment, int number) const;
     void limitDay(QString &text) const;
-    TypedText refused(TypedText now) const;
-    TypedText single(TypedText now, const Segment &segment, int digit) const;
-    TypedText digit(TypedText now, int digit) const;
-    TypedText step(TypedText now, int by) const;
+    TextWithCaret rejectDigit(TextWithCaret now) const;
+    TextWithCaret completeWithOneDigit(TextWithCaret now, const Segment &segment, int digit) const;
+    TextWithCaret typeDigit(TextWithCaret now, int digit) const;
+    TextWithCaret step(TextWithCaret now, int by) const;
 
     QString letters;
-    QString problem;
+    QString formatProblem;
     QList<Segment> segments;
 };
 

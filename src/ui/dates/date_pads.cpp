@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/second_press.h"
+#include "ui/input/double_click_filter.h"
 #include "ui/theme/icon.h"
 
 #include <QGuiApplication>
@@ -31,7 +31,7 @@ QString titleOf(QDate month, const DatePadRules &rules)
 
 } // namespace
 
-bool DatePadRules::offers(QDate date) const
+bool DatePadRules::isSelectable(QDate date) const
 {
     return selectableRange.contains(date) && !disabledDays.contains(date.dayOfWeek() % 7) &&
            !inAny(disabledRanges, date);
@@ -47,14 +47,14 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected
         const bool shown = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
                       .date = date,
-                      .enabled = shown && rules.offers(date),
+                      .enabled = shown && rules.isSelectable(date),
                       .selected = date == selected || inAny(rules.selectedRanges, date),
                       .today = rules.showToday && date == QDate::currentDate()});
     }
     return cells;
 }
 
-QList<DayCell> windowCells(QDate start, int days, QDate selected)
+QList<DayCell> dayRangeCells(QDate start, int days, QDate selected)
 {
     QList<DayCell> cells;
     for (int i = columnOf(start, 0); i > 0; --i)
@@ -73,7 +73,7 @@ QList<DayCell> windowCells(QDate start, int days, QDate selected)
     return cells;
 }
 
-QStringList weekdayHeads(int firstDayOfWeek, const QStringList &dayNames)
+QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
 {
     QStringList heads;
     const QDate sunday(2024, 5, 5);
@@ -119,7 +119,7 @@ void DayPad::refresh()
     grid->setCells(cells);
 }
 
-bool DayPad::press(int key)
+bool DayPad::handleKey(int key)
 {
     static const QHash<int, int> steps{{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
     if (!steps.contains(key))
@@ -140,15 +140,15 @@ bool DayPad::press(int key)
 
 DatePad::DatePad(DatePadRules *rules, QWidget *parent)
     : DayPad(parent)
-    , rules(rules ? rules : &own)
+    , rules(rules ? rules : &ownRules)
     , title(new QLabel)
 {
     const auto arrow = [this](const char *picture, int months) {
         auto *button = new QToolButton;
         button->setAutoRaise(true);
         button->setIcon(icon(picture));
-        SecondPress::steps(button);
-        connect(button, &QToolButton::clicked, this, [=, this] { turn(months); });
+        DoubleClickFilter::allowRepeatedClicks(button);
+        connect(button, &QToolButton::clicked, this, [=, this] { moveByMonths(months); });
         return button;
     };
     lastYear = arrow("first", -12);
@@ -163,7 +163,7 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
 
 void DatePad::reveal(QDate date)
 {
-    const QDate usual = rules->usualDate.isValid() ? rules->usualDate : QDate::currentDate();
+    const QDate usual = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
     const QDate shown = date.isValid() ? date : usual;
     const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
     if (std::exchange(month, next) != next)
@@ -194,11 +194,11 @@ QList<DayCell> DatePad::makeCells() const
     lastYear->setVisible(rules->yearNavigationEnabled);
     nextYear->setVisible(rules->yearNavigationEnabled);
     title->setText(titleOf(month, *rules));
-    grid->setHeads(weekdayHeads(rules->firstDayOfWeek, rules->dayNames));
+    grid->setHeads(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(month, *rules, selected);
 }
 
-void DatePad::turn(int months)
+void DatePad::moveByMonths(int months)
 {
     const QDate next = month.addMonths(months);
     const auto &[first, last] = rules->selectableRange;
@@ -208,15 +208,15 @@ void DatePad::turn(int months)
     setDisplayedMonth(next);
 }
 
-bool DatePad::press(int key)
+bool DatePad::handleKey(int key)
 {
     const bool years = rules->yearNavigationEnabled;
     if (key == Qt::Key_PageUp || key == Qt::Key_PageDown)
-        turn(key == Qt::Key_PageUp ? -1 : 1);
+        moveByMonths(key == Qt::Key_PageUp ? -1 : 1);
     else if (years && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
-        turn(key == Qt::Key_Minus ? -12 : 12);
+        moveByMonths(key == Qt::Key_Minus ? -12 : 12);
     else
-        return DayPad::press(key);
+        return DayPad::handleKey(key);
     return true;
 }
 
@@ -225,7 +225,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
 {
     Column{grid}.attachTo(this);
     followLanguage(this, [this] {
-        grid->setHeads(weekdayHeads());
+        grid->setHeads(weekdayHeaders());
         refresh();
     });
 }

@@ -26,20 +26,20 @@ struct DatePadRules
     int firstDayOfWeek = 0;              // Sunday
     int minYear = 1900, maxYear = 2100;  // to turn to
     bool showToday = true;
-    QDate usualDate{};                  // where the calendar begins while nothing is chosen; today unless it is set
+    QDate initialDate{};                // where the calendar begins while nothing is chosen; today unless it is set
     bool yearNavigationEnabled = false; // turns by years too, with buttons and the keys - and +
     // In place of those of the language; Sunday and January come first.
     QStringList dayNames{}, monthNames{};
     QString yearSymbol{}, monthSymbol{};
 
-    bool offers(QDate date) const;
+    bool isSelectable(QDate date) const;
 };
 
 // Six weeks with the whole month in them.
 QList<DayCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
 // So many days in a row, the first one below its weekday; a month begins with its name.
-QList<DayCell> windowCells(QDate start, int days, QDate selected = {});
-QStringList weekdayHeads(int firstDayOfWeek = 0, const QStringList &dayNames = {});
+QList<DayCell> dayRangeCells(QDate start, int days, QDate selected = {});
+QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // What a screen says about a day, below its number.
 struct DayText
@@ -60,7 +60,7 @@ public:
     //     month->setTexts({{day, {"10/20"}}});
     void setTexts(const QHash<QDate, DayText> &texts);
     // Moves the choice. False for a key that means nothing here.
-    virtual bool press(int key);
+    virtual bool handleKey(int key);
 
 Q_SIGNALS:
     void picked(QDate date); // with the mouse
@@ -90,8 +90,8 @@ public:
     // A month of the years that are offered.
     void setDisplayedMonth(QDate newMonth);
     // As far as there is something to pick.
-    void turn(int months);
-    bool press(int key) override;
+    void moveByMonths(int months);
+    bool handleKey(int key) override;
 
 Q_SIGNALS:
     void changeCalendar(); // another month shows
@@ -102,7 +102,7 @@ protected:
     void choose(QDate date) override;
 
 private:
-    DatePadRules own;
+    DatePadRules ownRules;
     DatePadRules *const rules;
     QDate month;
     QLabel *title;
@@ -121,7 +121,7 @@ public:
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
-    QList<DayCell> makeCells() const override { return windowCells(start, days, selected); }
+    QList<DayCell> makeCells() const override { return dayRangeCells(start, days, selected); }
 
     QDate start = QDate::currentDate();
     int days = 90;

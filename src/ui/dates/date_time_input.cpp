@@ -13,8 +13,8 @@ DateTimeInput::DateTimeInput(const QString &format, QWidget *parent)
 void DateTimeInput::setFormatString(const QString &format)
 {
     const DateMask mask(format);
-    if (!mask.fault().isEmpty()) {
-        qWarning().noquote() << mask.fault();
+    if (!mask.formatError().isEmpty()) {
+        qWarning().noquote() << mask.formatError();
         return;
     }
     if (format == dateMask.format())
@@ -28,57 +28,57 @@ QSize DateTimeInput::sizeHint() const
 {
     const QSize size = QLineEdit::sizeHint();
     const int button = Theme::size(Theme::Icon + 2 * Theme::Gap);
-    return {fontMetrics().horizontalAdvance(dateMask.masked(dateMask.write(QDateTime({2005, 1, 31}, {})))) +
+    return {fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.write(QDateTime({2005, 1, 31}, {})))) +
                 Theme::size(2 * Theme::Gap) + button,
             size.height()};
 }
 
-TypedText DateTimeInput::whole(const TypedText &now) const
+TextWithCaret DateTimeInput::complete(const TextWithCaret &now) const
 {
-    return goesOn(now) ? dateMask.type(entry.before, entry.typed, true) : now;
+    return isContinued(now) ? dateMask.applyText(entry.before, entry.typed, true) : now;
 }
 
 void DateTimeInput::finish()
 {
     if (!isTyping())
         return;
-    auto done = whole(shown());
-    typedEnd = std::max(typedEnd, done.caret);
+    auto done = complete(currentText());
+    lastTypedPosition = std::max(lastTypedPosition, done.caret);
     if (done.caret == done.text.size()) // what is typed next begins anew
-        done.caret = dateMask.caretAt(0);
+        done.caret = dateMask.editablePosition(0);
     entry = {};
-    half = done.text.contains(dateMask.defaultCharacter) ? done : TypedText();
-    write(done);
+    incompleteText = done.text.contains(dateMask.defaultCharacter) ? done : TextWithCaret();
+    applyEdit(done);
 }
 
-TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key)
+TextWithCaret DateTimeInput::applyKey(const TextWithCaret &now, const QKeyEvent &key)
 {
-    const bool isBegun = goesOn(now);
+    const bool isBegun = isContinued(now);
     const QString text = key.text().normalized(QString::NormalizationForm_KC); // an input method may write wide digits
     if (isBegun && key.key() == Qt::Key_Backspace) {
         // Takes back what was typed last, and what stood there before doesn't come back.
         entry.typed.chop(1);
         auto &before = entry.before.text;
-        for (int i = dateMask.type(entry.before, entry.typed).caret; i < before.size() && dateMask.masks[i].accepts;
-             ++i)
+        for (int i = dateMask.applyText(entry.before, entry.typed).caret;
+             i < before.size() && dateMask.masks[i].accepts; ++i)
             before[i] = dateMask.defaultCharacter;
     } else if (!text.isEmpty() && (isDigit(text.front()) || (isBegun && text.front().isPrint()))) {
         if (!isBegun)
             entry = {.before = now};
         entry.typed += text.front();
     } else {
-        if (dateMask.press(now, key.key()) == now) // such as Shift, for a colon
+        if (dateMask.applyKey(now, key.key()) == now) // such as Shift, for a colon
             return now;
-        const TypedText done{whole(now).text, now.caret};
+        const TextWithCaret done{complete(now).text, now.caret};
         entry = {};
-        return dateMask.press(done, key.key());
+        return dateMask.applyKey(done, key.key());
     }
-    entry.now = dateMask.type(entry.before, entry.typed);
+    entry.now = dateMask.applyText(entry.before, entry.typed);
     const bool isRefused =
         entry.now.caret == entry.now.text.size() && entry.now.text.contains(dateMask.defaultCharacter);
-    if (isRefused && entry.before == half) {
-        entry.before.caret = dateMask.caretAt(0);
-        entry.now = dateMask.type(entry.before, entry.typed);
+    if (isRefused && entry.before == incompleteText) {
+        entry.before.caret = dateMask.editablePosition(0);
+        entry.now = dateMask.applyText(entry.before, entry.typed);
     }
     return entry.now;
 }
@@ -103,6 +103,6 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
-    if (isTyped && (from == 0 || from <= typedEnd))
-        typedEnd = from == 0 ? cursorPosition() : std::max(typedEnd, cursorPosition());
+    if (isTyped && (from == 0 || from <= lastTypedPosition))
+        lastTypedPosition = from == 0 ? cursorPosition() : std::max(lastTypedPosition, cursorPosition());
 }

@@ -16,17 +16,17 @@ public:
     bool isBlank() const { return text() == dateMask.empty(); }
 
     // How far digits were typed from the start on; the others behind them still stand there from before.
-    int typedUntil() const { return typedEnd; }
-    bool isTyping() const { return goesOn(shown()); }
+    int typedLength() const { return lastTypedPosition; }
+    bool isTyping() const { return isContinued(currentText()); }
     // The text if nothing more is typed: 2027-1 is January, though the 2 of December still stands behind the 1.
-    QString meant() const { return whole(shown()).text; }
+    QString completedText() const { return complete(currentText()).text; }
     // Writes that.
     void finish();
 
     QSize sizeHint() const override;
 
 protected:
-    TypedText press(const TypedText &now, const QKeyEvent &key) override;
+    TextWithCaret applyKey(const TextWithCaret &now, const QKeyEvent &key) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
@@ -35,15 +35,15 @@ private:
     // What is typed in one go. Anything else that changes the text or moves the caret ends it.
     struct Entry
     {
-        TypedText before{};
+        TextWithCaret before{};
         QString typed{};
-        TypedText now{};
+        TextWithCaret now{};
     };
-    bool goesOn(const TypedText &now) const { return !entry.typed.isEmpty() && entry.now == now; }
-    TypedText whole(const TypedText &now) const;
+    bool isContinued(const TextWithCaret &now) const { return !entry.typed.isEmpty() && entry.now == now; }
+    TextWithCaret complete(const TextWithCaret &now) const;
 
     DateMask dateMask;
     Entry entry;
-    TypedText half; // refused for its last digit, which may be added, or all of it typed anew
-    int typedEnd = 0;
+    TextWithCaret incompleteText; // refused for its last digit, which may be added, or all of it typed anew
+    int lastTypedPosition = 0;
 };

@@ -29,7 +29,7 @@ void DayGrid::setCells(const QList<DayCell> &cells)
     int width = 0;
     for (const auto &cell : shown)
         width = std::max(width, metrics.horizontalAdvance(cell.price));
-    if (std::exchange(widest, width) != width || resized)
+    if (std::exchange(maxPriceWidth, width) != width || resized)
         updateGeometry();
     update();
 }
@@ -37,7 +37,7 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 QSize DayGrid::sizeHint() const
 {
     const int rows = (int(shown.size()) + columns - 1) / columns + !heads.isEmpty();
-    const int width = hasPrices ? std::max(Theme::size(56), widest + Theme::size(8)) : Theme::size(34);
+    const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
     return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
 }
 
@@ -114,7 +114,7 @@ void DayGrid::paintEvent(QPaintEvent *)
     }
 }
 
-QString DayGrid::thingAt(QPoint place) const
+QString DayGrid::itemKeyAt(QPoint place) const
 {
     const int cell = cellAt(place);
     return cell < 0 ? QString() : shown[cell].text + shown[cell].date.toString(Qt::ISODate);

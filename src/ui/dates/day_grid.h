@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/hands/waiting_click.h"
+#include "ui/input/queued_click.h"
 
 #include <QColor>
 #include <QDate>
@@ -20,7 +20,7 @@ struct DayCell
 };
 
 // Rows of equal cells below their heads. The pads under date fields, the clock and the price calendar make the list.
-class DayGrid : public QWidget, public ShowsThings
+class DayGrid : public QWidget, public ItemKeyProvider
 {
     Q_OBJECT
 
@@ -33,7 +33,7 @@ public:
     // Where a cell stands; the heads come before the first.
     QRect cellRect(int cell) const;
 
-    QString thingAt(QPoint place) const override;
+    QString itemKeyAt(QPoint place) const override;
     QSize sizeHint() const override;
 
 Q_SIGNALS:
@@ -55,6 +55,6 @@ private:
     QStringList heads;
     QList<DayCell> shown;
     bool hasPrices = false;
-    int widest = 0; // of the second lines
+    int maxPriceWidth = 0; // of the second lines
     int hovered = -1;
 };

@@ -18,7 +18,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 QList<DayCell> RPDatePad::makeCells() const
 {
     const int before = start.dayOfWeek() % 7;
-    auto cells = windowCells(start.addDays(-before), before + actualDays(), selected);
+    auto cells = dayRangeCells(start.addDays(-before), before + actualDays(), selected);
     for (int i = 0; i < before; ++i)
         cells[i].enabled = false;
     return cells;

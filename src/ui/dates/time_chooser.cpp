@@ -40,7 +40,7 @@ void TimeChooser::setTime(QTime time)
     minutes->setCells(numbers(60, stepMinutes, ":%02d", time.minute()));
 }
 
-bool TimeChooser::press(int key)
+bool TimeChooser::handleKey(int key)
 {
     static const QHash<int, int> steps{
         {Qt::Key_Left, -60}, {Qt::Key_Right, 60}, {Qt::Key_Up, -stepMinutes}, {Qt::Key_Down, stepMinutes}};

@@ -16,7 +16,7 @@ public:
     QTime time() const { return chosen; }
     void setTime(QTime time);
     // Left and Right change the hour, Up and Down go by five minutes. False for other keys.
-    bool press(int key);
+    bool handleKey(int key);
 
 Q_SIGNALS:
     // With the mouse; it is done with the minute.

@@ -12,7 +12,7 @@ WeekdayBoxes::WeekdayBoxes(QWidget *parent)
     Row row{noMargin};
     for (size_t day = 0; day < boxes.size(); ++day) {
         boxes[day] = new QCheckBox;
-        followLanguage(boxes[day], [box = boxes[day], day] { box->setText(weekdayHeads()[int(day)]); });
+        followLanguage(boxes[day], [box = boxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
         connect(boxes[day], &QCheckBox::clicked, this, &WeekdayBoxes::changed);
         row->addWidget(boxes[day]);
     }

@@ -14,7 +14,7 @@ class WeekdayBoxes : public QWidget
 
 public:
     inline static const QString everyDay = QStringLiteral("1,2,3,4,5,6,7");
-    static QString of(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
+    static QString valueFor(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
 
     explicit WeekdayBoxes(QWidget *parent = nullptr);
     QString value() const;

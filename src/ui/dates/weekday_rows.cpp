@@ -10,7 +10,7 @@
 #include <QLabel>
 #include <QToolButton>
 
-const WeekdayRows::Options WeekdayRows::fromSunday{};
+const WeekdayRows::Options WeekdayRows::defaultOptions{};
 
 WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
 {
@@ -26,7 +26,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         setLook(line.date, "muted");
         all += {{}, nullptr, line.date, {.header = name}};
         for (auto field : fieldsOf(line.day)) {
-            field.rules.beside = true;
+            field.rules.sharesCaption = true;
             line.names += field.name;
             all += field;
         }
@@ -40,13 +40,13 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         copy->setSizePolicy(keepsRoom);
         if (place == 6)
             copy->hide();
-        all += {{}, nullptr, copy, {.beside = true}};
+        all += {{}, nullptr, copy, {.sharesCaption = true}};
         lines += line;
     }
     fields = new FieldTable(this, all);
     for (auto &line : lines)
         for (const auto &name : std::as_const(line.names))
-            line.usual += fields->value(name);
+            line.defaultValues += fields->value(name);
     auto form = fields->form();
     form->measures = {.paddingLeft = 0, .paddingTop = 0, .verticalGap = 4};
     form.attachTo(this);
@@ -66,7 +66,7 @@ void WeekdayRows::keyPressEvent(QKeyEvent *event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter || at < 0 || at + 1 == figures.size())
         QWidget::keyPressEvent(event);
-    else if (!returnToLeft(figures[at]))
+    else if (!focusInvalidField(figures[at]))
         figures[at + 1]->setFocus(Qt::TabFocusReason);
 }
 
@@ -77,15 +77,15 @@ void WeekdayRows::clear()
             line.box->setEnabled(true);
             line.box->setChecked(true);
         }
-        begin(line);
+        resetFields(line);
     }
-    fields->acceptFields();
+    fields->clearErrors();
 }
 
-void WeekdayRows::begin(const Line &line)
+void WeekdayRows::resetFields(const Line &line)
 {
     for (qsizetype i = 0; i < line.names.size(); ++i)
-        fields->set(line.names[i], line.usual[i]);
+        fields->set(line.names[i], line.defaultValues[i]);
 }
 
 void WeekdayRows::setStart(const QDateTime &day)
@@ -94,22 +94,22 @@ void WeekdayRows::setStart(const QDateTime &day)
         line.date->setText(DateUtils::format(firstWeekday(day, line.day), DateUtils::MM_DD));
 }
 
-void WeekdayRows::offer(const QDate &begin, const QDate &end)
+void WeekdayRows::setAvailableDays(const QDate &begin, const QDate &end)
 {
     QList<QDate> week;
     for (auto day = begin; day.isValid() && day <= end && week.size() < 7; day = day.addDays(1))
         week += day;
-    offer(week);
+    setAvailableDays(week);
 }
 
-void WeekdayRows::offer(const QList<QDate> &days)
+void WeekdayRows::setAvailableDays(const QList<QDate> &days)
 {
     for (auto &line : lines) {
         const bool lies =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
         if (line.box->isEnabled())
-            line.isWanted = line.box->isChecked();
-        line.box->setChecked(lies && line.isWanted);
+            line.isCheckedByUser = line.box->isChecked();
+        line.box->setChecked(lies && line.isCheckedByUser);
         line.box->setEnabled(lies);
     }
 }
@@ -124,13 +124,13 @@ void WeekdayRows::showRow(const QVariant &record)
     fields->show(record);
     for (const auto &line : std::as_const(lines))
         if (line.box && !line.box->isChecked())
-            begin(line); // for who ticks it now
+            resetFields(line); // for who ticks it now
 }
 
 void WeekdayRows::copyDown(qsizetype from)
 {
     for (const auto &name : std::as_const(lines[from].names))
-        if (returnToLeft(fields->control(name)))
+        if (focusInvalidField(fields->control(name)))
             return;
     for (auto below = from + 1; below < lines.size(); ++below)
         for (qsizetype i = 0; i < lines[from].names.size(); ++i)

@@ -28,8 +28,8 @@ public:
         int first = 0;        // the day at the top
         bool hasBoxes = true; // else all days take part
     };
-    static const Options fromSunday;
-    explicit WeekdayRows(const Fields &fieldsOf, const Options &options = fromSunday);
+    static const Options defaultOptions;
+    explicit WeekdayRows(const Fields &fieldsOf, const Options &options = defaultOptions);
 
     FieldTable *fields;
 
@@ -38,8 +38,8 @@ public:
     // Shows the next date of each weekday.
     void setStart(const QDateTime &day);
     // Only weekdays that lie in these days can take part; who left one out needn't do it again.
-    void offer(const QDate &begin, const QDate &end);
-    void offer(const QList<QDate> &days);
+    void setAvailableDays(const QDate &begin, const QDate &end);
+    void setAvailableDays(const QList<QDate> &days);
 
     // Ticks the days that the record says something about.
     template <class T>
@@ -58,11 +58,11 @@ private:
         QCheckBox *box = nullptr;
         QLabel *date = nullptr;
         QList<QByteArray> names{};
-        QVariantList usual{};
-        bool isWanted = true; // as somebody left it, while it can't take part
+        QVariantList defaultValues{};
+        bool isCheckedByUser = true; // as somebody left it, while it can't take part
     };
     void showRow(const QVariant &record);
-    void begin(const Line &line);
+    void resetFields(const Line &line);
     void copyDown(qsizetype from);
 
     QList<Line> lines;

@@ -2,7 +2,7 @@
 
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/second_press.h"
+#include "ui/input/double_click_filter.h"
 #include "ui/theme/icon.h"
 
 #include <QToolButton>
@@ -14,8 +14,8 @@ AddSub::AddSub(QWidget *parent)
     auto *addButton = new QToolButton, *subButton = new QToolButton;
     addButton->setIcon(icon("add"));
     subButton->setIcon(icon("remove"));
-    SecondPress::steps(addButton);
-    SecondPress::steps(subButton);
+    DoubleClickFilter::allowRepeatedClicks(addButton);
+    DoubleClickFilter::allowRepeatedClicks(subButton);
     connect(addButton, &QToolButton::clicked, this, &AddSub::add);
     connect(subButton, &QToolButton::clicked, this, &AddSub::removeSelected);
     connect(bar, &ButtonBar::changed, this, &AddSub::changed);

@@ -16,7 +16,7 @@ QString decimalText(qint64 scaled, int decimals)
 
 } // namespace
 
-std::optional<QString> amountIn(const QString &text, const AmountForm &form)
+std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat &form)
 {
     // Thousands, as spreadsheets show them
     static const QRegularExpression grouped("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
@@ -24,14 +24,16 @@ std::optional<QString> amountIn(const QString &text, const AmountForm &form)
     if (grouped.match(number).hasMatch())
         number.remove(u',');
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
-    const QRegularExpression whole(
-        QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z").arg(form.fromZero ? "" : "-?").arg(form.intFigure).arg(decimals));
+    const QRegularExpression whole(QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z")
+                                       .arg(form.isNonNegative ? "" : "-?")
+                                       .arg(form.intFigure)
+                                       .arg(decimals));
     if (!text.isEmpty() && !whole.match(number).hasMatch())
         return {};
     return formatAmount(number, form);
 }
 
-QString formatAmount(const QString &text, const AmountForm &form)
+QString formatAmount(const QString &text, const AmountFormat &form)
 {
     static const QRegularExpression start("\\A-?[0-9]*(\\.[0-9]*)?");
     QString number = start.match(text).captured();
@@ -39,7 +41,7 @@ QString formatAmount(const QString &text, const AmountForm &form)
         number = number.section(u'.', 0, 0);
     // What isn't money may come with one more than can be typed.
     const int decimals = !form.floatFigure ? 0 : form.isMoney ? form.floatFigure : form.floatFigure + 1;
-    const auto scaled = scaledDecimal(number, decimals);
+    const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)
         return number; // empty, "-", or too large to need more
     QString result = decimalText(*scaled, decimals);

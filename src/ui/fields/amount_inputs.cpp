@@ -3,9 +3,9 @@
 #include "base/text/language.h"
 #include "base/value.h"
 #include "local/language_util.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QHeaderView>
@@ -28,10 +28,10 @@ QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toSt
 } // namespace
 
 // While the text is no amount, Enter and leaving the field don't say that one was entered.
-class NumericTextinput::Check : public QValidator
+class NumericTextinput::AmountValidator : public QValidator
 {
 public:
-    explicit Check(NumericTextinput *input)
+    explicit AmountValidator(NumericTextinput *input)
         : QValidator(input)
         , input(input)
     {}
@@ -42,24 +42,27 @@ private:
     NumericTextinput *input;
 };
 
-NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
-    : RetypedInput(parent)
-    , amountForm(form)
+NumericTextinput::NumericTextinput(const AmountFormat &form, QWidget *parent)
+    : SelectAllInput(parent)
+    , amountFormat(form)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    setValidator(new Check(this));
-    TypedAhead::guard(this);
+    setValidator(new AmountValidator(this));
+    TypeAhead::guardAmountField(this);
     connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 
 // What the program shows may have more digits than can be typed.
-std::optional<QString> NumericTextinput::amount() const { return isModified() ? amountIn(text(), amountForm) : text(); }
+std::optional<QString> NumericTextinput::amount() const
+{
+    return isModified() ? parseTypedAmount(text(), amountFormat) : text();
+}
 
 QString NumericTextinput::fault() const
 {
     if (amount() || isReadOnly()) // nobody could mend it
         return {};
-    const int decimals = amountForm.floatFigure;
+    const int decimals = amountFormat.floatFigure;
     return decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
                     : Language::text("number_again");
 }
@@ -74,26 +77,26 @@ void NumericTextinput::setValue(double value) { setText(textOf(value)); }
 
 void NumericTextinput::setText(const QString &text)
 {
-    const QString formatted = formatAmount(text, amountForm);
+    const QString formatted = formatAmount(text, amountFormat);
     if (formatted == this->text())
         return;
     if (!amount())
-        remark(this, {});
+        showFieldHint(this, {});
     const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
     if (isMarked) // the next digits are meant in its place
         selectAll();
 }
 
-void NumericTextinput::setForm(const AmountForm &form)
+void NumericTextinput::setFormat(const AmountFormat &form)
 {
     const auto now = amount();
-    amountForm = form;
+    amountFormat = form;
     if (now)
         setText(*now);
 }
 
-void NumericTextinput::setLeastWidth(double points)
+void NumericTextinput::setAutoWidth(double points)
 {
     const auto fit = [this, points] {
         const int around = sizeHint().width() - 17 * fontMetrics().horizontalAdvance(u'x'); // as QLineEdit reckons it
@@ -109,44 +112,44 @@ void NumericTextinput::focusOutEvent(QFocusEvent *event)
         if (const auto now = amount())
             setText(*now);
         else if (const auto why = fault(); !why.isEmpty())
-            markField(this, why);
+            markInvalid(this, why);
     }
     QLineEdit::focusOutEvent(event);
 }
 
-ShareInput::ShareInput(QWidget *parent)
+PercentageInput::PercentageInput(QWidget *parent)
     : NumericTextinput({}, parent)
 {
     setTextMargins(0, 0, fontMetrics().horizontalAdvance(u'%') + Theme::size(Theme::Gap), 0);
     setPercent(true);
 }
 
-void ShareInput::setPercent(bool percent)
+void PercentageInput::setPercent(bool percent)
 {
     isPercent = percent;
-    setForm({.floatFigure = percent ? 1 : 3, .isMoney = false, .fromZero = true});
+    setFormat({.floatFigure = percent ? 1 : 3, .isMoney = false, .isNonNegative = true});
     update();
 }
 
-QString ShareInput::share() const
+QString PercentageInput::share() const
 {
     const double typed = value();
     return text().isEmpty() ? QString() : Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
 }
 
-void ShareInput::setShare(const QString &share)
+void PercentageInput::setShare(const QString &share)
 {
     setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
 }
 
 // The sign stands there already.
-void ShareInput::keyPressEvent(QKeyEvent *event)
+void PercentageInput::keyPressEvent(QKeyEvent *event)
 {
     if (!isPercent || event->text() != u'%')
         NumericTextinput::keyPressEvent(event);
 }
 
-void ShareInput::paintEvent(QPaintEvent *event)
+void PercentageInput::paintEvent(QPaintEvent *event)
 {
     NumericTextinput::paintEvent(event);
     if (!isPercent)
@@ -158,7 +161,7 @@ void ShareInput::paintEvent(QPaintEvent *event)
 
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
 
-ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form,
+ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountFormat &form,
                                                              QWidget *parent)
     : DropField(new NumericTextinput(form), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
     , input(static_cast<NumericTextinput *>(edit))
@@ -176,18 +179,18 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
 void ResrvSuggestNumbericTextInput::setValue(double value)
 {
     std::isnan(value) ? input->setText({}) : input->setValue(value);
-    reported = text();
+    reportedText = text();
 }
 
-void ResrvSuggestNumbericTextInput::setForm(const AmountForm &form)
+void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &form)
 {
-    input->setForm(form);
-    reported = formatAmount(reported, form);
+    input->setFormat(form);
+    reportedText = formatAmount(reportedText, form);
 }
 
-void ResrvSuggestNumbericTextInput::left()
+void ResrvSuggestNumbericTextInput::commitText()
 {
-    if (const auto now = input->amount(); now && std::exchange(reported, *now) != *now)
+    if (const auto now = input->amount(); now && std::exchange(reportedText, *now) != *now)
         Q_EMIT changed();
 }
 

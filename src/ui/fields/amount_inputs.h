@@ -12,14 +12,14 @@ class Grid;
 // marked, and saved as none. Input methods stay off, and a text that began in another field doesn't go on here.
 //     new NumericTextinput                       // 5.00
 //     new NumericTextinput({.floatFigure = 0})   // 5
-class NumericTextinput : public RetypedInput
+class NumericTextinput : public SelectAllInput
 {
     Q_OBJECT
     Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    explicit NumericTextinput(const AmountForm &form = {}, QWidget *parent = nullptr);
+    explicit NumericTextinput(const AmountFormat &form = {}, QWidget *parent = nullptr);
 
     // Zero while the field is empty; not a number for a text such as "-" or "3o0".
     double value() const;
@@ -29,10 +29,10 @@ public:
     // What is typed so far as it will stand there; nothing where it is no amount.
     std::optional<QString> amount() const;
     QString fault() const;
-    const AmountForm &form() const { return amountForm; }
-    void setForm(const AmountForm &form);
+    const AmountFormat &format() const { return amountFormat; }
+    void setFormat(const AmountFormat &form);
     // As wide as its amount, and no narrower than so many points.
-    void setLeastWidth(double points);
+    void setAutoWidth(double points);
 
 Q_SIGNALS:
     void valueChanged();
@@ -42,13 +42,13 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *) override { selectAll(); } // 388.00 is one word
 
 private:
-    class Check;
+    class AmountValidator;
 
-    AmountForm amountForm;
+    AmountFormat amountFormat;
 };
 
 // An amount to search by: an empty one asks for nothing, zero for zero.
-class AmountLimit : public NumericTextinput
+class AmountFilter : public NumericTextinput
 {
     Q_OBJECT
     Q_PROPERTY(QString limit READ limit WRITE setText NOTIFY valueChanged USER true)
@@ -59,13 +59,13 @@ public:
 };
 
 // A share of something, typed in percent: 0.125 is "12.5 %". Without percent it is the number itself.
-class ShareInput : public NumericTextinput
+class PercentageInput : public NumericTextinput
 {
     Q_OBJECT
     Q_PROPERTY(QString share READ share WRITE setShare NOTIFY valueChanged USER true)
 
 public:
-    explicit ShareInput(QWidget *parent = nullptr);
+    explicit PercentageInput(QWidget *parent = nullptr);
 
     // Empty while nothing is typed.
     QString share() const;
@@ -94,13 +94,13 @@ class ResrvSuggestNumbericTextInput : public DropField
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form = {},
+    explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountFormat &form = {},
                                            QWidget *parent = nullptr);
 
     double value() const { return input->value(); }
     QString fault() const { return input->fault(); }
     void setValue(double value);
-    void setForm(const AmountForm &form);
+    void setFormat(const AmountFormat &form);
     // One row stands out.
     void setSuggestDatas(const QVariantList &rows, int current = 0);
 
@@ -110,12 +110,12 @@ Q_SIGNALS:
 protected:
     QWidget *makePanel() override;
     bool keyPress(QKeyEvent *event) override;
-    void left() override;
+    void commitText() override;
 
 private:
     NumericTextinput *const input;
     Grid *const list;
-    QString reported; // what the screen knows
+    QString reportedText; // what the screen knows
 };
 
 // A code that is a number, such as the id of a company.

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
 
-ChoiceBox::Choices ChoiceBox::listed(const char *textKey, const Choices &otherwise)
+ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choices &otherwise)
 {
     Choices choices;
     const auto items = Language::list(textKey);
@@ -36,9 +36,9 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
 
 void ChoiceBox::setValue(const QString &value)
 {
-    if (!kept.isEmpty())
-        removeItem(findData(std::exchange(kept, {})));
+    if (!unlistedValue.isEmpty())
+        removeItem(findData(std::exchange(unlistedValue, {})));
     if (findData(value) < 0 && !value.isEmpty())
-        addItem(kept = value, value);
+        addItem(unlistedValue = value, value);
     setCurrentIndex(findData(value));
 }

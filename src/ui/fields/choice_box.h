@@ -13,7 +13,7 @@ public:
     using Choices = QList<std::pair<QString, QString>>; // the value and the key of its text
 
     // Those that a text of the language files lists; others where it lists none.
-    static Choices listed(const char *textKey, const Choices &otherwise);
+    static Choices fromLanguageList(const char *textKey, const Choices &otherwise);
     // How a value reads; one that isn't offered as it stands.
     static QString text(const Choices &choices, const QString &value);
 
@@ -23,5 +23,5 @@ public:
     void setValue(const QString &value);
 
 private:
-    QString kept; // isn't offered
+    QString unlistedValue; // isn't offered
 };

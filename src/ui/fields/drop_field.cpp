@@ -1,6 +1,6 @@
 #include "ui/fields/drop_field.h"
 
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
@@ -32,7 +32,7 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
 
 void DropField::setEditable(bool editable)
 {
-    typing = editable;
+    acceptsTyping = editable;
     showEditable();
 }
 
@@ -48,13 +48,13 @@ void DropField::setReadOnly(bool readOnly)
 
 void DropField::showEditable()
 {
-    edit->setReadOnly(!typing || locked);
-    button->setVisible(!locked && (typing || policy.opensReadOnly));
+    edit->setReadOnly(!acceptsTyping || locked);
+    button->setVisible(!locked && (acceptsTyping || policy.opensReadOnly));
     if (!button->isVisible())
         closeDropDown();
 }
 
-void DropField::openDropDown(DropDown::Wish wish)
+void DropField::openDropDown(DropDown::OpenReason wish)
 {
     if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
@@ -63,28 +63,29 @@ void DropField::openDropDown(DropDown::Wish wish)
     openPanel(wish);
 }
 
-void DropField::openPanel(DropDown::Wish wish)
+void DropField::openPanel(DropDown::OpenReason wish)
 {
     if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
         return;
-    if (!down) {
-        down = new DropDown(this, policy.sparesFields);
+    if (!dropDown) {
+        dropDown = new DropDown(this, policy.avoidsFields);
         auto *panel = makePanel();
-        Column{noMargin, panel}.attachTo(down);
+        Column{noMargin, panel}.attachTo(dropDown);
         panel->show();
-        for (auto *line : down->findChildren<QLineEdit *>())
+        for (auto *line : dropDown->findChildren<QLineEdit *>())
             line->installEventFilter(this);
-        connect(down, &DropDown::givenUp, this, [this] { givenUp(); });
-        connect(down, &DropDown::openChanged, this, [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
+        connect(dropDown, &DropDown::cancelled, this, [this] { cancelled(); });
+        connect(dropDown, &DropDown::openChanged, this,
+                [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
-    opening();
-    down->open(wish);
+    fillPanel();
+    dropDown->open(wish);
 }
 
 void DropField::closeDropDown()
 {
-    if (down)
-        down->close();
+    if (dropDown)
+        dropDown->close();
 }
 
 void DropField::picked()
@@ -98,10 +99,10 @@ void DropField::picked()
 
 void DropField::buttonPressed()
 {
-    const bool came = std::exchange(cameByMouse, false);
+    const bool came = std::exchange(isFocusedByMouse, false);
     const bool empties = policy.button == DropPolicy::Empties && !text().isEmpty();
     if (empties)
-        emptied();
+        clearValue();
     if (isDropDownOpen() && policy.button != DropPolicy::Opens && !empties)
         closeDropDown();
     else if (!empties || (came && showWhenFocusIn))
@@ -116,12 +117,12 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     };
     const auto leaves = [&] {
         const auto *now = QApplication::focusWidget();
-        return !otherWindow() && now != edit && !(down && down->isAncestorOf(now));
+        return !otherWindow() && now != edit && !(dropDown && dropDown->isAncestorOf(now));
     };
     if (object != edit) {
         if (event->type() == QEvent::FocusOut && leaves())
-            leave();
-        return event->type() == QEvent::KeyPress && keyInPanel(static_cast<QKeyEvent *>(event));
+            leaveField();
+        return event->type() == QEvent::KeyPress && forwardPanelKey(static_cast<QKeyEvent *>(event));
     }
     const auto pressed = [event] {
         const auto *key = static_cast<QKeyEvent *>(event);
@@ -137,14 +138,14 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool opens = pressed() == policy.openKey && button->isVisible();
         const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        commandRefused = !opens && (command || function) && !settledFor(*key);
-        if (!opens && !commandRefused)
+        isCommandRejected = !opens && (command || function) && !commitBeforeCommand(*key);
+        if (!opens && !isCommandRejected)
             return false;
         event->accept();
         return true;
     }
     case QEvent::KeyPress: {
-        if (std::exchange(commandRefused, false))
+        if (std::exchange(isCommandRejected, false))
             return true;
         auto *key = static_cast<QKeyEvent *>(event);
         const bool open = isDropDownOpen();
@@ -160,18 +161,18 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     }
     case QEvent::FocusIn:
         // After a press of the mouse the text or the button decides.
-        cameByMouse = reason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !cameByMouse && !otherWindow())
-            openDropDown(DropDown::Unasked);
+        isFocusedByMouse = reason() == Qt::MouseFocusReason;
+        if (showWhenFocusIn && !isFocusedByMouse && !otherWindow())
+            openDropDown(DropDown::Automatic);
         return false;
     case QEvent::MouseButtonPress:
-        if ((std::exchange(cameByMouse, false) && showWhenFocusIn) || edit->isReadOnly())
+        if ((std::exchange(isFocusedByMouse, false) && showWhenFocusIn) || edit->isReadOnly())
             openDropDown();
         return false;
     case QEvent::FocusOut:
-        cameByMouse = false;
-        if (leaves() && !(reason() == Qt::MouseFocusReason && holdsBack(QApplication::focusWidget())))
-            leave();
+        isFocusedByMouse = false;
+        if (leaves() && !(reason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
+            leaveField();
         return false;
     default:
         return false;
@@ -180,9 +181,9 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
 
 namespace {
 
-struct IgnoredPress : QObject
+struct MousePressBlocker : QObject
 {
-    explicit IgnoredPress(QWidget *button)
+    explicit MousePressBlocker(QWidget *button)
         : QObject(button)
     {
         button->installEventFilter(this);
@@ -199,26 +200,27 @@ struct IgnoredPress : QObject
 } // namespace
 
 // OK does with the mouse what it does by Enter: it takes what stands in the field, or nothing.
-bool DropField::holdsBack(QWidget *pressed)
+bool DropField::blocksDefaultButton(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
-    if (!button || !button->isDefault() || settledFor(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+    if (!button || !button->isDefault() ||
+        commitBeforeCommand(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
         return false;
     closeDropDown();
-    new IgnoredPress(pressed);
+    new MousePressBlocker(pressed);
     return true;
 }
 
-void DropField::leave()
+void DropField::leaveField()
 {
     closeDropDown();
-    left();
-    const OnBehalf change({}, whatFollows(this));
+    commitText();
+    const ActionScope change({}, fieldChangeToken(this));
     Q_EMIT committed();
 }
 
 // A line in the panel keeps what is typed; the other keys do there what they do in the field.
-bool DropField::keyInPanel(QKeyEvent *key)
+bool DropField::forwardPanelKey(QKeyEvent *key)
 {
     switch (key->key()) {
     case Qt::Key_Up:

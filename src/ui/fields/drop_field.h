@@ -14,7 +14,7 @@ struct DropPolicy
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // beside Esc
     bool opensReadOnly = true;                        // a value that can't be typed can still be picked
-    bool sparesFields = false;                        // the panel covers no other field, where there is room
+    bool avoidsFields = false;                        // the panel covers no other field, where there is room
 };
 
 // A text with a button in it and a list or pad below: codes, dates, times. The focus stays in the text, so typing goes
@@ -34,10 +34,10 @@ public:
     bool showWhenFocusIn = true; // opens the panel when the focus comes
     bool autoSetFocus = true;    // a pick with the mouse moves on to the next field
 
-    bool isDropDownOpen() const { return down && down->isOpen(); }
-    void openDropDown(DropDown::Wish wish = DropDown::Asked);
+    bool isDropDownOpen() const { return dropDown && dropDown->isOpen(); }
+    void openDropDown(DropDown::OpenReason wish = DropDown::ByUser);
     // While another field is typed in; the panel goes when the focus leaves that one.
-    void openBeside() { openPanel(DropDown::Unasked); }
+    void openWithoutFocus() { openPanel(DropDown::Automatic); }
     void closeDropDown();
 
     // Whether the value can be typed.
@@ -49,9 +49,9 @@ public:
 
     // Reads what was typed before a command of the screen, which may save it. False when it can't be taken, or not yet;
     // then the command isn't carried out.
-    virtual bool settledFor(const QKeyEvent &) { return true; }
+    virtual bool commitBeforeCommand(const QKeyEvent &) { return true; }
     // The field was left before anybody knew whether its value is right.
-    virtual bool isSettling() const { return false; }
+    virtual bool isValidationPending() const { return false; }
 
 Q_SIGNALS:
     void textChanged();
@@ -68,15 +68,15 @@ protected:
     // Makes the panel when it first opens.
     virtual QWidget *makePanel() = 0;
     // Fills the panel, each time before it shows.
-    virtual void opening() {}
+    virtual void fillPanel() {}
     // Hears every key before the text does, except those that open and close the panel. True uses it up.
     virtual bool keyPress(QKeyEvent *) { return false; }
     // Reads what was typed; the panel is closed already, and committed() follows.
-    virtual void left() {}
+    virtual void commitText() {}
     // For a button that empties the field.
-    virtual void emptied() {}
+    virtual void clearValue() {}
     // Esc has closed the panel: what was done there isn't wanted.
-    virtual void givenUp() {}
+    virtual void cancelled() {}
 
     // To be called when something was picked in the panel: after a press of the mouse the panel closes, and the focus
     // moves on. A pick by a key that keyPress() handed on changes neither.
@@ -88,19 +88,19 @@ protected:
     QLineEdit *const edit;
 
 private:
-    void openPanel(DropDown::Wish wish);
+    void openPanel(DropDown::OpenReason wish);
     void showEditable();
     void buttonPressed();
-    bool holdsBack(QWidget *pressed);
-    void leave();
-    bool keyInPanel(QKeyEvent *key);
+    bool blocksDefaultButton(QWidget *pressed);
+    void leaveField();
+    bool forwardPanelKey(QKeyEvent *key);
 
     const DropPolicy policy;
     QAction *button;
-    DropDown *down = nullptr;
-    bool typing = true;
+    DropDown *dropDown = nullptr;
+    bool acceptsTyping = true;
     bool locked = false;
     bool inKeyDown = false;
-    bool commandRefused = false;
-    bool cameByMouse = false;
+    bool isCommandRejected = false;
+    bool isFocusedByMouse = false;
 };

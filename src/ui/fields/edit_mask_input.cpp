@@ -1,12 +1,12 @@
 #include "ui/fields/edit_mask_input.h"
 
 #include "base/text/language.h"
-#include "ui/forms/refusal.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/field_error.h"
+#include "ui/input/type_ahead.h"
 
 #include <QKeyEvent>
 
-QString TextEditManager::masked(const QString &text) const
+QString TextEditManager::applyMask(const QString &text) const
 {
     if (masks.isEmpty())
         return text;
@@ -23,26 +23,26 @@ bool TextEditManager::accepts(int place, QChar character) const
     return masks.isEmpty() || (place < masks.size() && masks[place].accepts && masks[place].accepts(character));
 }
 
-int TextEditManager::caretAt(int position, int direction) const
+int TextEditManager::editablePosition(int position, int direction) const
 {
     while (position >= 0 && position < masks.size() && !masks[position].accepts)
         position += direction;
-    return position < 0 ? caretAt(0) : masks.isEmpty() ? position : std::min(position, int(masks.size()));
+    return position < 0 ? editablePosition(0) : masks.isEmpty() ? position : std::min(position, int(masks.size()));
 }
 
-TypedText TextEditManager::press(const TypedText &now, int key, const QString &typed) const
+TextWithCaret TextEditManager::applyKey(const TextWithCaret &now, int key, const QString &typed) const
 {
     const auto written = [&](QChar character) {
-        return TypedText{QString(now.text).replace(now.caret, 1, character), caretAt(now.caret + 1)};
+        return TextWithCaret{QString(now.text).replace(now.caret, 1, character), editablePosition(now.caret + 1)};
     };
     switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Backspace:
-        return {now.text, caretAt(now.caret - 1, -1)};
+        return {now.text, editablePosition(now.caret - 1, -1)};
     case Qt::Key_Right:
-        return {now.text, caretAt(now.caret + 1)};
+        return {now.text, editablePosition(now.caret + 1)};
     case Qt::Key_Home:
-        return {now.text, caretAt(0)};
+        return {now.text, editablePosition(0)};
     case Qt::Key_End:
         return {now.text, int(now.text.size())};
     case Qt::Key_Delete:
@@ -52,7 +52,7 @@ TypedText TextEditManager::press(const TypedText &now, int key, const QString &t
     }
 }
 
-EditMaskInput::EditMaskInput(const QList<MaskPlace> &masks, QWidget *parent)
+EditMaskInput::EditMaskInput(const QList<MaskPosition> &masks, QWidget *parent)
     : QLineEdit(parent)
 {
     setContextMenuPolicy(Qt::NoContextMenu);
@@ -60,7 +60,7 @@ EditMaskInput::EditMaskInput(const QList<MaskPlace> &masks, QWidget *parent)
     setMasks(masks);
 }
 
-void EditMaskInput::setMasks(const QList<MaskPlace> &masks)
+void EditMaskInput::setMasks(const QList<MaskPosition> &masks)
 {
     editManager.masks = masks;
     setText(text());
@@ -75,9 +75,9 @@ void EditMaskInput::setDefaultCharacter(QChar character)
 
 void EditMaskInput::setText(const QString &text)
 {
-    const int caret = shown().caret;
-    QLineEdit::setText(editManager.masked(text));
-    setCursorPosition(editManager.caretAt(caret));
+    const int caret = currentText().caret;
+    QLineEdit::setText(editManager.applyMask(text));
+    setCursorPosition(editManager.editablePosition(caret));
 }
 
 QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -85,18 +85,18 @@ QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
     return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
 }
 
-TypedText EditMaskInput::press(const TypedText &now, const QKeyEvent &key)
+TextWithCaret EditMaskInput::applyKey(const TextWithCaret &now, const QKeyEvent &key)
 {
-    return editManager.press(now, key.key(), key.text());
+    return editManager.applyKey(now, key.key(), key.text());
 }
 
-TypedText EditMaskInput::shown() const
+TextWithCaret EditMaskInput::currentText() const
 {
     // A form that opens selects its first text.
-    return {text(), hasSelectedText() ? editManager.caretAt(selectionStart()) : cursorPosition()};
+    return {text(), hasSelectedText() ? editManager.editablePosition(selectionStart()) : cursorPosition()};
 }
 
-void EditMaskInput::write(const TypedText &typed)
+void EditMaskInput::applyEdit(const TextWithCaret &typed)
 {
     const bool isOther = typed.text != text();
     if (isOther)
@@ -112,17 +112,17 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
     // Whoever selects all types it anew.
     if (event->matches(QKeySequence::SelectAll))
-        return setCursorPosition(editManager.caretAt(0));
+        return setCursorPosition(editManager.editablePosition(0));
     if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
-        remark(this, Language::text("qod_input_invalid"));
-        TypedAhead::forget(this);
+        showFieldHint(this, Language::text("qod_input_invalid"));
+        TypeAhead::discardQueue(this);
     }
     isUntouched = isPressed = false;
-    const TypedText before = shown();
+    const TextWithCaret before = currentText();
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    const TypedText after = isReadOnly() || command ? before : press(before, *event);
+    const TextWithCaret after = isReadOnly() || command ? before : applyKey(before, *event);
     if (after != before)
-        write(after);
+        applyEdit(after);
     // What is refused here starts nothing elsewhere; Enter, Esc and commands are for the screen.
     const int key = event->key();
     const bool types = !event->text().isEmpty() && event->text().front().isPrint();
@@ -138,7 +138,7 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
         return;
     isUntouched = true;
     isPressed = false;
-    setCursorPosition(editManager.caretAt(0));
+    setCursorPosition(editManager.editablePosition(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
@@ -150,11 +150,11 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
         return;
     // Who comes types it anew, also after a slip, as does a double click. Behind the last place nothing can be typed,
     // and an empty text begins at its start.
-    int place = editManager.caretAt(cursorPositionAt(event->pos()));
+    int place = editManager.editablePosition(cursorPositionAt(event->pos()));
     if (place == text().size() && text().endsWith(editManager.defaultCharacter))
-        place = editManager.caretAt(place - 1, -1); // for the digit that is missing
+        place = editManager.editablePosition(place - 1, -1); // for the digit that is missing
     comes |= event->type() == QEvent::MouseButtonDblClick;
     const bool starts =
-        !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.masked({}));
-    setCursorPosition(starts ? editManager.caretAt(0) : place);
+        !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.applyMask({}));
+    setCursorPosition(starts ? editManager.editablePosition(0) : place);
 }

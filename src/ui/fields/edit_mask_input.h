@@ -3,15 +3,15 @@
 #include <QLineEdit>
 
 // A text and the place of the caret in it.
-struct TypedText
+struct TextWithCaret
 {
     QString text;
     int caret = 0;
-    friend bool operator==(const TypedText &, const TypedText &) = default;
+    friend bool operator==(const TextWithCaret &, const TextWithCaret &) = default;
 };
 
 // What stands at one place of a text: always the same character, or one that passes the test.
-struct MaskPlace
+struct MaskPosition
 {
     QChar literal{};
     std::function<bool(QChar)> accepts{};
@@ -20,15 +20,15 @@ struct MaskPlace
 // What keys make of a text that keeps its form. The caret passes over the literals, and typing overwrites.
 struct TextEditManager
 {
-    QList<MaskPlace> masks{}; // without any the text is free
+    QList<MaskPosition> masks{}; // without any the text is free
     QChar defaultCharacter = u'_';
 
     // The text with only what may stand at each place.
-    QString masked(const QString &text) const;
+    QString applyMask(const QString &text) const;
     bool accepts(int place, QChar character) const;
     // The nearest place where something can be typed.
-    int caretAt(int position, int direction = 1) const;
-    TypedText press(const TypedText &now, int key, const QString &typed = {}) const;
+    int editablePosition(int position, int direction = 1) const;
+    TextWithCaret applyKey(const TextWithCaret &now, int key, const QString &typed = {}) const;
 };
 
 // A text of a fixed form, in which nothing is selected, dragged or pasted; who pastes is told. Input methods stay off.
@@ -38,10 +38,10 @@ class EditMaskInput : public QLineEdit
     Q_OBJECT
 
 public:
-    explicit EditMaskInput(const QList<MaskPlace> &masks = {}, QWidget *parent = nullptr);
+    explicit EditMaskInput(const QList<MaskPosition> &masks = {}, QWidget *parent = nullptr);
     static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
 
-    void setMasks(const QList<MaskPlace> &masks);
+    void setMasks(const QList<MaskPosition> &masks);
     void setDefaultCharacter(QChar character);
     // Takes the characters that may stand where they are.
     void setText(const QString &text);
@@ -49,10 +49,10 @@ public:
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
-    virtual TypedText press(const TypedText &now, const QKeyEvent &key);
-    TypedText shown() const;
+    virtual TextWithCaret applyKey(const TextWithCaret &now, const QKeyEvent &key);
+    TextWithCaret currentText() const;
     // As the user's.
-    void write(const TypedText &typed);
+    void applyEdit(const TextWithCaret &typed);
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;

@@ -1,7 +1,7 @@
 #include "ui/fields/file_choice.h"
 
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 
 #include <QFileDialog>
 #include <QRegularExpression>
@@ -9,9 +9,9 @@
 
 namespace FileUtil {
 
-static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
-                   const std::function<void(const QStringList &paths)> &chosen, const QString &name = {},
-                   const QString &title = {})
+static void openFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
+                           const std::function<void(const QStringList &paths)> &chosen, const QString &name = {},
+                           const QString &title = {})
 {
     auto *dialog = new QFileDialog(parent, title);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -26,17 +26,17 @@ static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringLis
     dialog->open();
 }
 
-void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters,
+void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters,
                             const QString &title)
 {
-    choose(
+    openFileDialog(
         parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); }, {},
         title);
 }
 
-void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters)
+void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chosen, const QStringList &filters)
 {
-    choose(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
+    openFileDialog(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
 }
 
 QString safeName(const QString &name)
@@ -51,21 +51,22 @@ void saveFile(QWidget *parent, const QString &name, const QByteArray &content)
 {
     // No part of a report's name is a folder.
     static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));
-    choose(
+    openFileDialog(
         parent, QFileDialog::AnyFile, {},
         [content](const QStringList &paths) {
             QSaveFile file(paths.value(0));
             if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
                 TheAlert::show(paths.value(0) + '\n' + file.errorString());
             else
-                sayInPassing(Language::text("comm_save_success"));
+                showToast(Language::text("comm_save_success"));
         },
         safeName(QString(name).replace(forbidden, QStringLiteral("-"))));
 }
 
-void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer)
+void downLoadFile(QWidget *parent, const QString &fileId, const QString &name,
+                  const TransferHandlers<QString> &transfer)
 {
-    choose(
+    openFileDialog(
         parent, QFileDialog::AnyFile, {},
         [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, safeName(name));
 }

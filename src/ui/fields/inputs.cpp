@@ -1,14 +1,14 @@
 #include "ui/fields/inputs.h"
 
-#include "base/occasion.h"
 #include "base/text/language.h"
+#include "base/user_action.h"
 #include "local/language_util.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/fields/amount.h"
 #include "ui/forms/control.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -19,12 +19,12 @@
 #include <QTimer>
 #include <QToolButton>
 
-QVariant RetypedInput::inputMethodQuery(Qt::InputMethodQuery query) const
+QVariant SelectAllInput::inputMethodQuery(Qt::InputMethodQuery query) const
 {
-    return query == Qt::ImEnabled && !takesInputMethod ? false : QLineEdit::inputMethodQuery(query);
+    return query == Qt::ImEnabled && !allowsInputMethod ? false : QLineEdit::inputMethodQuery(query);
 }
 
-void RetypedInput::focusInEvent(QFocusEvent *event)
+void SelectAllInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
     isClicked = false;
@@ -32,13 +32,13 @@ void RetypedInput::focusInEvent(QFocusEvent *event)
         selectAll();
 }
 
-void RetypedInput::keyPressEvent(QKeyEvent *event)
+void SelectAllInput::keyPressEvent(QKeyEvent *event)
 {
     isClicked = false;
     QLineEdit::keyPressEvent(event);
 }
 
-void RetypedInput::mousePressEvent(QMouseEvent *event)
+void SelectAllInput::mousePressEvent(QMouseEvent *event)
 {
     const bool isWhole = selectedText() == text();
     QLineEdit::mousePressEvent(event);
@@ -46,7 +46,7 @@ void RetypedInput::mousePressEvent(QMouseEvent *event)
 }
 
 // The press has placed the cursor.
-void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
+void SelectAllInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
     if (std::exchange(keepsSelection, false) && !hasSelectedText())
@@ -54,7 +54,7 @@ void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
 }
 
 PasswordInput::PasswordInput(QWidget *parent)
-    : RetypedInput(parent)
+    : SelectAllInput(parent)
 {
     setEchoMode(Password);
     setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
@@ -68,18 +68,18 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
 }
 
-static QLineEdit *lineFor(Qt::InputMethodHints hints)
+static QLineEdit *makeLineEdit(Qt::InputMethodHints hints)
 {
     auto *line = new QLineEdit;
     line->setInputMethodHints(hints);
     return line;
 }
 
-QLineEdit *latinLine() { return lineFor(Qt::ImhLatinOnly); }
+QLineEdit *makeLatinLineEdit() { return makeLineEdit(Qt::ImhLatinOnly); }
 // Only in a hidden text do input methods leave the letters as they are.
-QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
+QLineEdit *makeLatinNameLineEdit() { return makeLineEdit(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
 
-static QLineEdit *tidiedWhenLeft(QLineEdit *line, QString (*tidy)(const QString &number))
+static QLineEdit *normalizeWhenLeft(QLineEdit *line, QString (*tidy)(const QString &number))
 {
     QObject::connect(line, &QLineEdit::editingFinished, line, [line, tidy] {
         const auto number = tidy(line->text().normalized(QString::NormalizationForm_KC));
@@ -91,15 +91,15 @@ static QLineEdit *tidiedWhenLeft(QLineEdit *line, QString (*tidy)(const QString 
     return line;
 }
 
-QLineEdit *idNumberLine()
+QLineEdit *makeIdNumberLineEdit()
 {
-    return tidiedWhenLeft(lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
-                          [](const QString &number) { return QString(number).remove(u' '); });
+    return normalizeWhenLeft(makeLineEdit(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
+                             [](const QString &number) { return QString(number).remove(u' '); });
 }
 
-QLineEdit *mobileLine()
+QLineEdit *makeMobileNumberLineEdit()
 {
-    return tidiedWhenLeft(latinLine(), [](const QString &number) {
+    return normalizeWhenLeft(makeLatinLineEdit(), [](const QString &number) {
         static const QRegularExpression inGroups("^ *(\\+86)?[ -]*(1[3-9]\\d)[ -]?(\\d{4})[ -]?(\\d{4}) *$");
         return QString(number).replace(inGroups, "\\1\\2\\3\\4");
     });
@@ -113,15 +113,16 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
-        const auto leave = [this, isTyped, token = isEdited ? whatFollows(this) : nullptr] {
-            const OnBehalf change({}, token);
-            const Following onward(Occasion::now()); // who types on doesn't expect a window, which takes no keys then
-            Q_EMIT left(isTyped);
+        const auto leave = [this, isTyped, token = isEdited ? fieldChangeToken(this) : nullptr] {
+            const ActionScope change({}, token);
+            const UserActionScope onward(
+                UserAction::current()); // who types on doesn't expect a window, which takes no keys then
+            Q_EMIT fieldLeft(isTyped);
         };
         QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
     };
     connect(this, &QLineEdit::editingFinished, this, [this, enter] {
-        if (option("member", "provider") == u"IDCARD")
+        if (optionValue("member", "provider") == u"IDCARD")
             QTimer::singleShot(1000, this, [this, enter] {
                 if (isVisible())
                     enter();
@@ -166,63 +167,63 @@ void TextAreaCanEnter::changeEvent(QEvent *event)
 CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     : QSpinBox(parent)
 {
-    setLineEdit(new RetypedInput);
+    setLineEdit(new SelectAllInput);
     setRange(least, most);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] {
-        if (!former)
-            former = value();
-        acceptField(this);
+        if (!lastValidValue)
+            lastValidValue = value();
+        clearFieldError(this);
     });
     connect(this, &QSpinBox::editingFinished, this, [this] {
-        lineEdit()->setModified(isSlip());
-        if (!isSlip())
-            former.reset();
+        lineEdit()->setModified(isInvalidCount());
+        if (!isInvalidCount())
+            lastValidValue.reset();
     });
 }
 
-std::optional<int> CusNumericStepper::typed(QString text) const
+std::optional<int> CusNumericStepper::parseCount(QString text) const
 {
     if (text.endsWith(suffix()))
         text.chop(suffix().size());
     bool isNumber = false;
-    const int count = amountIn(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
+    const int count = parseTypedAmount(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
     return isNumber && count >= minimum() && count <= maximum() ? std::optional(count) : std::nullopt;
 }
 
-bool CusNumericStepper::isSlip() const { return former && !typed(text()); }
+bool CusNumericStepper::isInvalidCount() const { return lastValidValue && !parseCount(text()); }
 
 QString CusNumericStepper::fault() const
 {
-    return isSlip() ? Language::text("number_again") + u' ' +
-                          LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum())
-                    : QString();
+    return isInvalidCount() ? Language::text("number_again") + u' ' +
+                                  LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum())
+                            : QString();
 }
 
 // Qt writes the text anew whenever the field is entered, left or shown.
 QString CusNumericStepper::textFromValue(int value) const
 {
-    return isSlip() ? cleanText() : QSpinBox::textFromValue(value);
+    return isInvalidCount() ? cleanText() : QSpinBox::textFromValue(value);
 }
 
-void CusNumericStepper::dropSlip()
+void CusNumericStepper::discardInvalidCount()
 {
-    if (isSlip()) {
+    if (isInvalidCount()) {
         lineEdit()->setText(QSpinBox::textFromValue(value()) + suffix());
-        remark(this, {});
+        showFieldHint(this, {});
     }
-    former.reset();
-    acceptField(this);
+    lastValidValue.reset();
+    clearFieldError(this);
 }
 
 void CusNumericStepper::setValue(int value)
 {
-    dropSlip();
+    discardInvalidCount();
     QSpinBox::setValue(value);
 }
 
 void CusNumericStepper::stepBy(int steps)
 {
-    dropSlip();
+    discardInvalidCount();
     QSpinBox::stepBy(steps);
 }
 
@@ -231,7 +232,7 @@ void CusNumericStepper::focusOutEvent(QFocusEvent *event)
     QSpinBox::focusOutEvent(event);
     if (const auto why = fault();
         !why.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        markField(this, why);
+        markInvalid(this, why);
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -12,7 +12,7 @@ class QToolButton;
 // A line for codes and numbers, which are typed anew rather than corrected. However the focus comes, the whole text is
 // selected and the next key replaces it, also one that was pressed ahead. The first click leaves it selected; the
 // second one places the cursor.
-class RetypedInput : public QLineEdit
+class SelectAllInput : public QLineEdit
 {
     Q_OBJECT
 
@@ -20,7 +20,7 @@ public:
     using QLineEdit::QLineEdit;
 
     // Where names are typed too. Codes come straight from the keyboard.
-    bool takesInputMethod = false;
+    bool allowsInputMethod = false;
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
@@ -34,7 +34,7 @@ private:
 };
 
 // The next try takes the place of a wrong one.
-class PasswordInput : public RetypedInput
+class PasswordInput : public SelectAllInput
 {
     Q_OBJECT
 
@@ -67,16 +67,16 @@ Q_SIGNALS:
     // then. It counts as typed also where it is the same again: that says anew who uses the card.
     void entered(bool isTyped);
     // After that, once the focus has gone on: for who opens a window. A save waits for what follows.
-    void left(bool isTyped);
+    void fieldLeft(bool isTyped);
 };
 
 // Lines in which no input method makes Chinese of what is typed.
-QLineEdit *latinLine();
-QLineEdit *latinNameLine(); // accents are composed there, as in José
+QLineEdit *makeLatinLineEdit();
+QLineEdit *makeLatinNameLineEdit(); // accents are composed there, as in José
 // Its letters are capitals. Full-width ones and blanks would make another guest of it.
-QLineEdit *idNumberLine();
+QLineEdit *makeIdNumberLineEdit();
 // Telephones show 138 0013 8000, which is taken without its blanks. Numbers of other countries keep theirs.
-QLineEdit *mobileLine();
+QLineEdit *makeMobileNumberLineEdit();
 
 // A guest's name; an empty one is shown as the missing name.
 class NameTextInput : public QLineEdit
@@ -115,7 +115,10 @@ public:
     void setValue(int value);
     void stepBy(int steps) override;
     QString fault() const;
-    int valueFromText(const QString &text) const override { return typed(text).value_or(former.value_or(value())); }
+    int valueFromText(const QString &text) const override
+    {
+        return parseCount(text).value_or(lastValidValue.value_or(value()));
+    }
 
 protected:
     QValidator::State validate(QString &, int &) const override { return QValidator::Acceptable; }
@@ -123,11 +126,11 @@ protected:
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
-    std::optional<int> typed(QString text) const;
-    bool isSlip() const;
-    void dropSlip();
+    std::optional<int> parseCount(QString text) const;
+    bool isInvalidCount() const;
+    void discardInvalidCount();
 
-    std::optional<int> former; // before what is being typed
+    std::optional<int> lastValidValue; // before what is being typed
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -7,13 +7,13 @@
 SexButtonBar::SexButtonBar(QWidget *parent)
     : ButtonBar({}, 150, parent)
 {
-    connect(Language::object(), &Language::changed, this, &SexButtonBar::name);
+    connect(Language::instance(), &Language::changed, this, &SexButtonBar::updateTexts);
 }
 
 void SexButtonBar::setRows(const QVariantList &newRows)
 {
     rows = newRows;
-    name();
+    updateTexts();
 }
 
 QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "code").toString(); }
@@ -27,13 +27,13 @@ void SexButtonBar::setCode(const QString &code)
         return found == rows.end() ? -1 : int(found - rows.begin());
     };
     const int known = place(code);
-    const int shown = known < 0 ? place(unknown) : known;
-    setSelectedIndex(isAsked ? shown : std::max(0, shown));
+    const int shown = known < 0 ? place(fallbackCode) : known;
+    setSelectedIndex(allowsNoSelection ? shown : std::max(0, shown));
 }
 
-void SexButtonBar::name()
+void SexButtonBar::updateTexts()
 {
-    const int selected = isAsked ? selectedIndex() : std::max(0, selectedIndex());
+    const int selected = allowsNoSelection ? selectedIndex() : std::max(0, selectedIndex());
     QStringList names;
     // The hotel names them in Chinese and English only.
     static const QHash<QString, QString> own{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
@@ -41,7 +41,7 @@ void SexButtonBar::name()
     for (const auto &row : rows) {
         const auto key = own.value(value(row, "code").toString());
         names.append(isOther && !key.isEmpty() ? Language::text(key)
-                                               : localValue(row, "descript|descriptEn").toString());
+                                               : localizedValue(row, "descript|descriptEn").toString());
     }
     const QSignalBlocker silent(this);
     setTexts(names);

@@ -17,12 +17,12 @@ public:
     QString code() const;
     void setCode(const QString &code);
     // Stands for a code that isn't known; without one, the first does.
-    QString unknown;
+    QString fallbackCode;
     // Without a code none is chosen.
-    bool isAsked = false;
+    bool allowsNoSelection = false;
 
 private:
-    void name();
+    void updateTexts();
 
     QVariantList rows;
 };

@@ -18,7 +18,7 @@ void rebuildCodeTables() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreU
 
 ResetCacheButton::ResetCacheButton(QWidget *parent)
     : QToolButton(parent)
-    , restart(new CalloutPanel("reset_cache_label", this))
+    , resetPanel(new CalloutPanel("reset_cache_label", this))
 {
     setIcon(::icon("rebuild"));
     ::setTip(this, "reset_cache_label");
@@ -28,9 +28,9 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     folder->setFocusPolicy(Qt::NoFocus); // Enter confirms
     connect(folder, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{folder, stretch}, restart->okCancel([this] { confirm(); })}.attachTo(
-        restart->content());
-    connect(this, &QToolButton::clicked, restart, [this] { restart->open(nullptr, true); });
+    Column{"reset_cache_info", Row{folder, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(
+        resetPanel->content());
+    connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->open(nullptr, true); });
 }
 
 void ResetCacheButton::confirm()
@@ -40,8 +40,8 @@ void ResetCacheButton::confirm()
                         if (pressed != TheAlert::OK)
                             return;
                         rebuildCodeTables();
-                        restart->close();
-                        Q_EMIT logoutAsked();
+                        resetPanel->close();
+                        Q_EMIT logoutRequested();
                     }});
 }
 

@@ -15,12 +15,12 @@ public:
 
 Q_SIGNALS:
     // The code tables are fetched after a login, so the user has to leave as usual.
-    void logoutAsked();
+    void logoutRequested();
 
 private:
     void confirm();
 
-    CalloutPanel *restart;
+    CalloutPanel *resetPanel;
 };
 
 // The languages of the program by their own names. All texts change at once; the code tables follow at the next login.

@@ -49,7 +49,7 @@ private:
 
 } // namespace
 
-QVariant Control::typed(const QWidget *control)
+QVariant Control::currentValue(const QWidget *control)
 {
     const auto value = valueOf(control).read(control);
     const auto *line = qobject_cast<const QLineEdit *>(control);
@@ -59,9 +59,9 @@ QVariant Control::typed(const QWidget *control)
 
 bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
 
-QString Control::fault(const QWidget *control) { return control->property("fault").toString(); }
+QString Control::inputError(const QWidget *control) { return control->property("fault").toString(); }
 
-QVariant Control::asShown(const QWidget *control, const QVariant &value)
+QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
 {
     const auto type = valueOf(control).metaType();
     QVariant shown(type);
@@ -69,9 +69,9 @@ QVariant Control::asShown(const QWidget *control, const QVariant &value)
     return shown;
 }
 
-void Control::write(QWidget *control, const QVariant &value) { valueOf(control).write(control, value); }
+void Control::writeValue(QWidget *control, const QVariant &value) { valueOf(control).write(control, value); }
 
-const QLineEdit *Control::typedLine(const QWidget *control)
+const QLineEdit *Control::modifiedLineEdit(const QWidget *control)
 {
     auto lines = control->findChildren<const QLineEdit *>();
     lines << qobject_cast<const QLineEdit *>(control);
@@ -80,13 +80,13 @@ const QLineEdit *Control::typedLine(const QWidget *control)
     return found == lines.end() ? nullptr : *found;
 }
 
-bool Control::keeps(QVariant record, const QByteArray &name, const QWidget *control)
+bool Control::isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *control)
 {
-    const auto typed = asShown(control, 7);
-    return setValue(record, name, typed) && asShown(control, ::value(record, name)) == typed;
+    const auto typed = toControlValue(control, 7);
+    return setValue(record, name, typed) && toControlValue(control, ::value(record, name)) == typed;
 }
 
-void Control::whenEdited(QWidget *control, QObject *owner, std::function<void()> heard)
+void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> heard)
 {
     new EditListener(control, owner, std::move(heard));
 }

@@ -11,20 +11,20 @@ class QWidget;
 // The value of any control of a form.
 namespace Control {
 
-QVariant typed(const QWidget *control);
+QVariant currentValue(const QWidget *control);
 bool isBlank(const QWidget *control);
 // Why the text of a number field is no number, or that of a time field no hour; nothing for what is right, and for
 // other controls.
-QString fault(const QWidget *control);
+QString inputError(const QWidget *control);
 // As the control would have it, with the type of its own values.
-QVariant asShown(const QWidget *control, const QVariant &value);
-void write(QWidget *control, const QVariant &value);
+QVariant toControlValue(const QWidget *control, const QVariant &value);
+void writeValue(QWidget *control, const QVariant &value);
 // In which the user has typed since the program wrote into it.
-const QLineEdit *typedLine(const QWidget *control);
+const QLineEdit *modifiedLineEdit(const QWidget *control);
 // Whether a value comes back from the record as it was typed.
-bool keeps(QVariant record, const QByteArray &name, const QWidget *control);
+bool isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *control);
 // The user is done with another value.
-void whenEdited(QWidget *control, QObject *owner, std::function<void()> heard);
+void onEdited(QWidget *control, QObject *owner, std::function<void()> heard);
 
 // The table that has opened the field in one of its cells; none for other fields.
 QAbstractItemView *tableOf(const QWidget *field);
@@ -34,4 +34,4 @@ QAbstractItemView *tableOf(const QWidget *field);
 // What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
 // do so by themselves:
 //     const OnBehalf change({}, whatFollows(name));
-[[nodiscard]] std::shared_ptr<void> whatFollows(const QWidget *field);
+[[nodiscard]] std::shared_ptr<void> fieldChangeToken(const QWidget *field);

@@ -1,10 +1,10 @@
 #include "ui/forms/field_table.h"
 
+#include "base/callback.h"
 #include "base/record.h"
-#include "base/reply.h"
 #include "base/rows.h"
 #include "hotel/staff/session.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
@@ -40,7 +40,7 @@ bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
 DateField *calendarOf(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
-    return input ? input->full : qobject_cast<DateField *>(control);
+    return input ? input->fullDateField : qobject_cast<DateField *>(control);
 }
 
 // Tab passes a line that can't be changed; a click still gets into it, to copy its text.
@@ -116,15 +116,18 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
     return [=](const QVariant &) { return isRight() ? QString() : QString(reason); };
 }
 
-bool FieldTable::Row::isOut() const { return (rules.shows && control->isHidden()) || (box && !box->isChecked()); }
+bool FieldTable::Row::isExcluded() const
+{
+    return (rules.isShown && control->isHidden()) || (lineCheckBox && !lineCheckBox->isChecked());
+}
 
-QList<QPointer<FieldTable>> FieldTable::all;
+QList<QPointer<FieldTable>> FieldTable::allTables;
 
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
-    all.removeAll(nullptr);
-    all << this;
+    allTables.removeAll(nullptr);
+    allTables << this;
     rows.reserve(fields.size());
     for (const auto &field : fields) {
         rows.push_back({field});
@@ -138,32 +141,32 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     }
     const QAbstractButton *box = nullptr;
     for (auto &row : rows) {
-        if (!row.rules.beside)
+        if (!row.rules.sharesCaption)
             box = qobject_cast<QAbstractButton *>(row.rules.header);
         if (box && box->isCheckable()) {
-            row.box = box;
+            row.lineCheckBox = box;
             const auto follow = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
             connect(box, &QAbstractButton::toggled, row.control, follow);
             follow(box->isChecked());
         }
         if (row.name.isEmpty())
             continue;
-        row.shown = row.reported = Control::typed(row.control);
-        Control::whenEdited(row.control, this, [this, &row] { report(row, true); });
+        row.shown = row.reported = Control::currentValue(row.control);
+        Control::onEdited(row.control, this, [this, &row] { notifyEdit(row, true); });
     }
 }
 
-QString FieldTable::faultOf(const Row &field) const
+QString FieldTable::errorOf(const Row &field) const
 {
     // Nobody could mend these.
     if (field.control->isHidden() || isLocked(field.control))
         return {};
-    if (const auto slip = slipIn(field.control); !slip.isEmpty())
+    if (const auto slip = findInputError(field.control); !slip.isEmpty())
         return slip;
-    const auto now = Control::typed(field.control);
+    const auto now = Control::currentValue(field.control);
     const auto &rules = field.rules;
-    if (rules.missing && Control::isBlank(field.control))
-        return QString::fromLatin1(rules.missing);
+    if (rules.emptyError && Control::isBlank(field.control))
+        return QString::fromLatin1(rules.emptyError);
     if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
         return reason;
     if (now.typeId() == QMetaType::Double && std::isnan(now.toDouble()))
@@ -171,26 +174,26 @@ QString FieldTable::faultOf(const Row &field) const
     const auto *choice = qobject_cast<const QComboBox *>(field.control);
     if (choice && choice->currentIndex() < 0)
         return QStringLiteral("not_is_null");
-    const auto *code = rules.unknown ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
-    if (code && now != field.shown && (!code->isKnown() || !code->invalidCodes().isEmpty()))
-        return QString::fromLatin1(rules.unknown);
+    const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
+    if (code && now != field.shown && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
+        return QString::fromLatin1(rules.unknownCodeError);
     const auto *moment = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = moment ? moment->ddf : calendarOf(field.control);
     const int year = calendar && now != field.shown ? now.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
-    if (rules.from.field && isReversed(value(rules.from.field), now, !moment))
-        return QString::fromLatin1(rules.from.reversed);
+    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), now, !moment))
+        return QString::fromLatin1(rules.rangeBegin.reversedError);
     return {};
 }
 
 void FieldTable::limitRanges()
 {
     for (const auto &row : rows) {
-        const auto &begin = row.rules.from;
+        const auto &begin = row.rules.rangeBegin;
         if (auto *calendar = begin.field ? calendarOf(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.isMutual ? calendarOf(control(begin.field)) : nullptr)
+        if (auto *calendar = begin.limitsBothFields ? calendarOf(control(begin.field)) : nullptr)
             calendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -228,7 +231,8 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
                                           : nullptr;
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        const auto next = std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.beside; });
+        const auto next =
+            std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.sharesCaption; });
         if (next == row + 1) {
             // A text that has the line for itself takes all of it.
             if (auto policy = row->control->sizePolicy();
@@ -271,27 +275,27 @@ QWidget *FieldTable::control(QByteArrayView name) const
 QVariant FieldTable::value(QByteArrayView name) const
 {
     const auto *found = row(name);
-    return found && !found->isOut() ? Control::typed(found->control) : QVariant();
+    return found && !found->isExcluded() ? Control::currentValue(found->control) : QVariant();
 }
 
 void FieldTable::write(Row &row, const QVariant &value)
 {
-    const auto wanted = row.rules.text ? row.rules.text(value) : Control::asShown(row.control, value);
-    const QScopedValueRollback whileWriting(writing, true);
-    const bool isNothing = row.rules.missing && plainText(value).isEmpty(); // and not zero
+    const auto wanted = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
+    const QScopedValueRollback whileWriting(isWriting, true);
+    const bool isNothing = row.rules.emptyError && valueToText(value).isEmpty(); // and not zero
     // What follows from another field leaves a slip that is still to be put right.
-    const bool isSlip = !isFollowing && !Control::fault(row.control).isEmpty();
-    if (Control::typed(row.control) != wanted || isSlip ||
-        (row.rules.missing && Control::isBlank(row.control) != isNothing)) {
+    const bool isSlip = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
+    if (Control::currentValue(row.control) != wanted || isSlip ||
+        (row.rules.emptyError && Control::isBlank(row.control) != isNothing)) {
         if (isNothing)
             row.control->setProperty("text", QString());
         else
-            Control::write(row.control, wanted);
+            Control::writeValue(row.control, wanted);
         // For who is there already.
         if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
             selectText(here);
     }
-    row.reported = Control::typed(row.control);
+    row.reported = Control::currentValue(row.control);
 }
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)
@@ -308,109 +312,109 @@ void FieldTable::clear()
             write(row, {});
 }
 
-void FieldTable::refresh()
+void FieldTable::updateVisibility()
 {
     for (const auto &row : rows) {
-        if (!row.rules.shows)
+        if (!row.rules.isShown)
             continue;
         // Shown before it has a place in a form, a field would be a window of its own.
-        const bool shows = row.rules.shows(*this);
+        const bool shows = row.rules.isShown(*this);
         if (row.control->parentWidget() || !shows)
             row.control->setVisible(shows);
     }
 }
 
 // Also a part of it, such as the hour beside a day.
-static bool hasFault(const QWidget *control)
+static bool hasInputError(const QWidget *control)
 {
     const auto parts = control->findChildren<const QWidget *>() << control;
-    return std::ranges::any_of(parts, [](const auto *part) { return !Control::fault(part).isEmpty(); });
+    return std::ranges::any_of(parts, [](const auto *part) { return !Control::inputError(part).isEmpty(); });
 }
 
-int FieldTable::countTyped() const
+int FieldTable::countModified() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
-        return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
-               (Control::typed(row.control) != row.shown || hasFault(row.control));
+        return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcluded() &&
+               (Control::currentValue(row.control) != row.shown || hasInputError(row.control));
     }));
 }
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
     this->record = record;
-    const bool isSame = onlyChanges || isFollowing;
-    isInDoubt &= isSame;
+    const bool isSame = onlyChanges || isHandlingEdit;
+    outcomeUnknown &= isSame;
     if (!isSame)
-        acceptFields(); // what was refused belonged to the record before
+        clearErrors(); // what was refused belonged to the record before
     // Whether a field is there may depend on what others show now.
     for (const bool isRuled : {false, true}) {
         for (auto &row : rows)
-            if (bool(row.rules.shows) == isRuled) {
+            if (bool(row.rules.isShown) == isRuled) {
                 if (isRuled)
-                    refresh();
+                    updateVisibility();
                 showField(row, record, onlyChanges);
             }
     }
-    refresh(); // a label without a text hides
+    updateVisibility(); // a label without a text hides
     limitRanges();
 }
 
 void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
 {
-    if (row.rules.right)
-        setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
+    if (row.rules.permission)
+        setLocked(row.control, "right", UserManager::checkAuth(row.rules.permission) != u"1");
     if (row.name.isEmpty()) {
         if (row.rules.text)
             write(row, record);
         return;
     }
-    if (!std::exchange(row.isChecked, true) && !row.rules.isConfirmed && !qobject_cast<QLabel *>(row.control))
-        Q_ASSERT_X(Control::keeps(record, row.name, row.control), record.typeName(),
+    if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
+        Q_ASSERT_X(Control::isStoredUnchanged(record, row.name, row.control), record.typeName(),
                    row.name + " would be typed for nothing");
     const auto stored = ::value(record, row.name);
     // Others are read back before the record changes.
-    const auto *line = Control::typedLine(row.control);
-    const bool appears = std::exchange(row.wasOut, row.isOut()) && !row.isOut();
-    if (stored == row.stored && !appears && (onlyChanges || (row.rules.isConfirmed && line)))
+    const auto *line = Control::modifiedLineEdit(row.control);
+    const bool appears = std::exchange(row.wasExcluded, row.isExcluded()) && !row.isExcluded();
+    if (stored == row.stored && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user isn't done with it. A date that isn't whole yet reads like the one before.
     if (onlyChanges && line && !isLocked(row.control) &&
-        (Control::typed(row.control) != row.reported || !Control::fault(row.control).isEmpty() ||
+        (Control::currentValue(row.control) != row.reported || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {
         row.stored = stored;
-        row.shown = row.reported = Control::asShown(row.control, stored);
+        row.shown = row.reported = Control::toControlValue(row.control, stored);
         return;
     }
     row.stored = stored;
-    write(row, row.isOut() ? QVariant() : stored);
+    write(row, row.isExcluded() ? QVariant() : stored);
     // The former record may have had the same moment, and beside its day an hour that can't be read.
-    if (!isFollowing && hasFault(row.control))
-        Control::write(row.control, row.reported);
+    if (!isHandlingEdit && hasInputError(row.control))
+        Control::writeValue(row.control, row.reported);
     // Once a hidden field appears, what stands there counts.
-    row.shown = row.isOut() ? Control::asShown(row.control, stored) : row.reported;
+    row.shown = row.isExcluded() ? Control::toControlValue(row.control, stored) : row.reported;
     row.isEdited = false;
 }
 
 // No rule and no record knows what to do with an amount that is none; a count is the one before.
-static bool isUnknown(const QWidget *control, const QVariant &value)
+static bool isUnparsable(const QWidget *control, const QVariant &value)
 {
-    return value.typeId() != QMetaType::Int && !Control::fault(control).isEmpty();
+    return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
 
-bool FieldTable::isTaken(const Row &row)
+bool FieldTable::isWritable(const Row &row)
 {
-    return !row.name.isEmpty() && !row.rules.isConfirmed && !row.rules.text && !row.isOut();
+    return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcluded();
 }
 
-bool FieldTable::takeRow(QVariant &record, bool all)
+bool FieldTable::writeToRow(QVariant &record, bool all)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (!isTaken(row))
+        if (!isWritable(row))
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
-        const auto now = Control::typed(row.control);
-        if (isUnknown(row.control, now))
+        const auto now = Control::currentValue(row.control);
+        if (isUnparsable(row.control, now))
             continue;
         row.isEdited |= now != row.shown;
         if (all || row.isEdited)
@@ -419,7 +423,7 @@ bool FieldTable::takeRow(QVariant &record, bool all)
     return changed;
 }
 
-void FieldTable::takeInto(Typed &all)
+void FieldTable::collectEdits(FormEdits &all)
 {
     const bool isMap = all.record.metaType() == QMetaType::fromType<QVariantMap>();
     QString caption;
@@ -427,9 +431,9 @@ void FieldTable::takeInto(Typed &all)
         const auto *box = qobject_cast<const QAbstractButton *>(row.control);
         if (row.caption || box)
             caption = row.caption ? captionText(row.caption) : box->text();
-        if (!isTaken(row))
+        if (!isWritable(row))
             continue;
-        const auto now = Control::typed(row.control);
+        const auto now = Control::currentValue(row.control);
         row.isEdited |= now != row.shown;
         if (row.isEdited)
             all.edits.append({this, row.name, caption, row.stored, now, bool(box)});
@@ -440,40 +444,40 @@ void FieldTable::takeInto(Typed &all)
 }
 
 // What a colleague has typed there.
-void FieldTable::takeOver(QByteArrayView name, const QVariant &now)
+void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &now)
 {
     for (auto &row : rows)
         if (row.name == name)
             showField(row, now, false);
-    refresh();
+    updateVisibility();
     limitRanges();
 }
 
-void FieldTable::report(Row &row, bool isHeard)
+void FieldTable::notifyEdit(Row &row, bool isHeard)
 {
-    if (writing)
+    if (isWriting)
         return;
-    const auto now = Control::typed(row.control);
-    if (isUnknown(row.control, now))
+    const auto now = Control::currentValue(row.control);
+    if (isUnparsable(row.control, now))
         return;
     // The same code may stand for another thing by now.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto things = code ? code->selectedItems() : QVariantList();
-    if (now == row.reported && (!isHeard || things == row.things))
+    if (now == row.reported && (!isHeard || things == row.selectedItems))
         return;
     row.reported = now;
-    row.things = things;
+    row.selectedItems = things;
     row.isEdited = true; // also where it was typed back
     limitRanges();
-    refresh();
+    updateVisibility();
     // What was wrong with a passport's number may have been the type.
     for (const auto &other : rows)
-        if (other.control->property("error").toBool() && faultOf(other).isEmpty())
-            acceptValue(other.control);
-    const OnBehalf follows({}, whatFollows(row.control));
-    const QScopedValueRollback whileFollowing(isFollowing, true);
-    if (row.rules.edited)
-        guarded(row.rules.edited);
+        if (other.control->property("error").toBool() && errorOf(other).isEmpty())
+            clearValueError(other.control);
+    const ActionScope follows({}, fieldChangeToken(row.control));
+    const QScopedValueRollback whileFollowing(isHandlingEdit, true);
+    if (row.rules.onEdited)
+        runCatchingErrors(row.rules.onEdited);
     Q_EMIT edited(row.name);
 }
 
@@ -483,9 +487,9 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
         if (!row.rules.locks.contains(reason))
             continue;
         // Nobody could put right there any more what was refused.
-        if (locked && !slipIn(row.control).isEmpty()) {
-            acceptField(row.control);
-            Control::write(row.control, row.reported);
+        if (locked && !findInputError(row.control).isEmpty()) {
+            clearFieldError(row.control);
+            Control::writeValue(row.control, row.reported);
         }
         setLocked(row.control, reason, locked);
     }
@@ -509,42 +513,42 @@ void FieldTable::focusFirst()
 }
 
 // A command of the keyboard leaves no field, so the last one hasn't told yet.
-void FieldTable::reportAll()
+void FieldTable::notifyAllEdits()
 {
     for (auto &row : rows)
         if (!row.name.isEmpty())
-            report(row);
+            notifyEdit(row);
 }
 
-bool FieldTable::check()
+bool FieldTable::validate()
 {
-    reportAll();
+    notifyAllEdits();
     for (const auto &row : rows) {
-        acceptValue(row.control);
-        const auto reason = faultOf(row);
+        clearValueError(row.control);
+        const auto reason = errorOf(row);
         if (reason.isEmpty())
             continue;
         if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
         // What was refused as it was left is why nothing stands there now.
-        return !returnToLeft(row.control) && refuseField(row.control, reason);
+        return !focusInvalidField(row.control) && rejectField(row.control, reason);
     }
     return true;
 }
 
-bool FieldTable::isRight() const
+bool FieldTable::isValid() const
 {
-    return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return faultOf(row).isEmpty(); });
+    return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return errorOf(row).isEmpty(); });
 }
 
-void FieldTable::acceptValues()
+void FieldTable::clearValueErrors()
 {
     for (const auto &row : rows)
-        acceptValue(row.control);
+        clearValueError(row.control);
 }
 
-void FieldTable::acceptFields()
+void FieldTable::clearErrors()
 {
     for (const auto &row : rows)
-        acceptField(row.control);
+        clearFieldError(row.control);
 }

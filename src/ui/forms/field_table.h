@@ -1,9 +1,9 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/record.h"
-#include "base/reply.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
 
 #include <QVariant>
 
@@ -46,8 +46,8 @@ private:
 struct RangeBegin
 {
     const char *field = nullptr;
-    const char *reversed = "begin_date_error";
-    bool isMutual = false; // its calendar offers no day after the end either
+    const char *reversedError = "begin_date_error";
+    bool limitsBothFields = false; // its calendar offers no day after the end either
 };
 
 // What a field may say beside its place in the record, its caption and its control. Written with its name, FieldRules{
@@ -56,22 +56,22 @@ struct FieldRules
 {
     // Why a value is refused, as a text or its key; nothing when it is right.
     FieldRule<QString, QVariant> check{};
-    const char *missing = nullptr; // why nothing is refused where zero is right
-    const char *unknown = nullptr; // why a typed code is refused that its list doesn't have
-    RangeBegin from{};             // the field ends the range that begins there, and its calendar offers no day before
+    const char *emptyError = nullptr;       // why nothing is refused where zero is right
+    const char *unknownCodeError = nullptr; // why a typed code is refused that its list doesn't have
+    RangeBegin rangeBegin{}; // the field ends the range that begins there, and its calendar offers no day before
     // How a label shows the value. One without a name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
-    const char *right = nullptr;    // without it the user only reads the field
-    QList<QByteArray> locks{};      // the reasons of FieldTable::lock() that hold it
-    std::function<void()> edited{}; // the user gave it another value
-    bool wide = false;              // has a line of the form for itself
-    FieldRule<bool> shows{};        // a hidden field is neither checked nor taken
-    bool beside = false;            // shares the caption of the one before
+    const char *permission = nullptr; // without it the user only reads the field
+    QList<QByteArray> locks{};        // the reasons of FieldTable::lock() that hold it
+    std::function<void()> onEdited{}; // the user gave it another value
+    bool wide = false;                // has a line of the form for itself
+    FieldRule<bool> isShown{};        // a hidden field is neither checked nor taken
+    bool sharesCaption = false;       // shares the caption of the one before
     // In place of a caption that stays the same. A line whose box isn't ticked is disabled, and neither checked nor
     // taken.
     QWidget *header = nullptr;
-    bool isConfirmed = false;   // by the server, which writes it then: it is shown, and never read back
-    FieldTable *form = nullptr; // stands in the field, and is submitted with it
+    bool isSetByServer = false;      // by the server, which writes it then: it is shown, and never read back
+    FieldTable *innerForm = nullptr; // stands in the field, and is submitted with it
 };
 
 // A check for a field that can't stay empty, or zero.
@@ -90,32 +90,32 @@ struct FormField
 };
 
 // What was typed in a form, or in several for one record.
-struct Typed
+struct FormEdits
 {
-    QVariant before; // the record as it was shown
-    QVariant record; // the same with what was typed
+    QVariant original; // the record as it was shown
+    QVariant record;   // the same with what was typed
     struct Edit
     {
         QPointer<FieldTable> form;
         QByteArray name;
         QString caption;
         QVariant before, now;
-        bool isBox; // pressed, it is what it was for a colleague, or the same as here
+        bool isButton; // pressed, it is what it was for a colleague, or the same as here
     };
     QList<Edit> edits{};
 
     // Laid over the record as the hotel has it by now. Where a colleague has changed the same, the user is asked first;
     // a no takes over the colleague's value.
-    void layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver = {}) const;
+    void mergeInto(const QVariant &now, const Callback<QVariant> &laid, const Callback<> &takenOver = {}) const;
 };
 
 // A no has ended a save: it is said so until the next one.
-void sayNotSaved();
-void endNotSaved();
+void showNotSavedToast();
+void hideNotSavedToast();
 
 // Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.
 // A no saves nothing, and it is said so.
-void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no = {});
+void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
 
 // A form is a table, one row a field:
 //
@@ -154,25 +154,25 @@ public:
     // asked the hotel, with all that follows from the answers. The window shows that it waits. Then it checks, and goes
     // on with what was typed. It ends without a word where a question or a window opens meanwhile, or where another
     // record is shown. What was never shown a record gives a map.
-    static void submit(const QList<FieldTable *> &forms, const Reply<Typed> &then);
-    static void submit(const QList<FieldTable *> &forms, const Reply<> &then)
+    static void submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
+    static void submit(const QList<FieldTable *> &forms, const Callback<> &then)
     {
-        submit(forms, Reply<Typed>{forms.first(), [then](const Typed &) { then(); }});
+        submit(forms, Callback<FormEdits>{forms.first(), [then](const FormEdits &) { then(); }});
     }
     template <class T>
-    static void submit(const QList<FieldTable *> &forms, const Reply<T, T> &then)
+    static void submit(const QList<FieldTable *> &forms, const Callback<T, T> &then)
     {
-        submit(forms, {forms.first(), [then](const Typed &typed) {
-                           then(typed.before.template value<T>(), typed.record.template value<T>());
+        submit(forms, {forms.first(), [then](const FormEdits &typed) {
+                           then(typed.original.template value<T>(), typed.record.template value<T>());
                        }});
     }
     // For a screen whose record follows what is typed in its steps, and which checks them one by one: it waits alike.
-    static void submit(QWidget *screen, const Reply<> &then);
+    static void submit(QWidget *screen, const Callback<> &then);
     // For one that is left as it is: codes count once their list is there. Who stops the waiting goes on without it.
-    static void whenCodesKnown(QWidget *screen, const Reply<> &then);
+    static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
     // The hotel may have it already: who submits it once more is asked.
-    void mayBeStored() { isInDoubt = true; }
-    bool isMaybeStored() const { return isInDoubt; }
+    void markOutcomeUnknown() { outcomeUnknown = true; }
+    bool isOutcomeUnknown() const { return outcomeUnknown; }
 
     // A field that has the value already keeps its cursor.
     template <class T>
@@ -182,30 +182,30 @@ public:
     }
     // What is typed so far, for a record that follows the fields, such as a stay's; others submit() their forms.
     template <class T>
-    void take(T &record)
+    void writeTo(T &record)
     {
         auto row = QVariant::fromValue(record);
-        if (takeRow(row))
+        if (writeToRow(row))
             record = row.template value<T>();
     }
     // All that stands in the fields, for a record that is stored as a new one.
     template <class T>
-    void takeAll(T &record)
+    void writeAllTo(T &record)
     {
         auto row = QVariant::fromValue(record);
-        if (takeRow(row, true))
+        if (writeToRow(row, true))
             record = row.template value<T>();
     }
 
     // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
     template <class T>
-    void follow(const T &record)
+    void showExternalChanges(const T &record)
     {
         showRow(QVariant::fromValue(record), true);
     }
     // This one alone, while others are still typed in.
     template <class T>
-    void take(T &record, const QByteArray &name)
+    void writeTo(T &record, const QByteArray &name)
     {
         auto row = QVariant::fromValue(record);
         if (setValue(row, name, value(name)))
@@ -220,10 +220,10 @@ public:
     void set(QByteArrayView name, const QVariant &value);
     void clear();
     // What the rules of `shows` depend on has changed outside the form.
-    void refresh();
+    void updateVisibility();
     // Whether the user would lose something if the record were shown anew.
-    bool isTyped() const { return countTyped() > 0; }
-    int countTyped() const;
+    bool isModified() const { return countModified() > 0; }
+    int countModified() const;
 
     void lock(const QByteArray &reason, bool locked);
     // Every field, whatever its rules say.
@@ -231,9 +231,9 @@ public:
     // The first one that can be typed in.
     void focusFirst();
     // Whether submit() would refuse nothing.
-    bool isRight() const;
-    void acceptFields();
-    void acceptValues(); // but for what was refused as it was left
+    bool isValid() const;
+    void clearErrors();
+    void clearValueErrors(); // but for what was refused as it was left
 
 Q_SIGNALS:
     // By the user alone: no record that is shown and no list that arrives late gets here.
@@ -241,40 +241,40 @@ Q_SIGNALS:
 
 private:
     friend class Step; // is left before all is known
-    friend struct Typed;
+    friend struct FormEdits;
     struct Row : FormField
     {
-        QVariant stored{};     // what the record has
-        QVariant shown{};      // the same as the control tells it
-        QVariant reported{};   // what the rules know
-        QVariantList things{}; // that its code stands for
+        QVariant stored{};            // what the record has
+        QVariant shown{};             // the same as the control tells it
+        QVariant reported{};          // what the rules know
+        QVariantList selectedItems{}; // that its code stands for
         bool isEdited = false;
-        bool wasOut = false;                  // when the record was shown
-        bool isChecked = false;               // the record keeps what is typed here
-        const QAbstractButton *box = nullptr; // of its line
-        bool isOut() const;
+        bool wasExcluded = false;                      // when the record was shown
+        bool isStorageChecked = false;                 // the record keeps what is typed here
+        const QAbstractButton *lineCheckBox = nullptr; // of its line
+        bool isExcluded() const;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
     void showField(Row &row, const QVariant &record, bool onlyChanges);
-    bool takeRow(QVariant &record, bool all = false);
-    static bool isTaken(const Row &row);
-    static QList<FieldTable *> withInner(QList<FieldTable *> forms);
+    bool writeToRow(QVariant &record, bool all = false);
+    static bool isWritable(const Row &row);
+    static QList<FieldTable *> withInnerForms(QList<FieldTable *> forms);
     // Refuses the first field that isn't right.
-    bool check();
-    void takeInto(Typed &typed);
-    void takeOver(QByteArrayView name, const QVariant &now);
-    void reportAll();
-    void report(Row &row, bool isHeard = false);
-    QString faultOf(const Row &row) const;
+    bool validate();
+    void collectEdits(FormEdits &typed);
+    void acceptServerValue(QByteArrayView name, const QVariant &now);
+    void notifyAllEdits();
+    void notifyEdit(Row &row, bool isHeard = false);
+    QString errorOf(const Row &row) const;
     void limitRanges();
     void write(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 
-    static QList<QPointer<FieldTable>> all;
+    static QList<QPointer<FieldTable>> allTables;
 
     std::vector<Row> rows;
     QVariant record; // as it is shown
-    bool writing = false;
-    bool isFollowing = false; // fields are shown that follow from an edited one
-    bool isInDoubt = false;
+    bool isWriting = false;
+    bool isHandlingEdit = false; // fields are shown that follow from an edited one
+    bool outcomeUnknown = false;
 };

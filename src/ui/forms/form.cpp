@@ -10,7 +10,7 @@
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
-static constexpr double leastGap = 6;
+static constexpr double minGap = 6;
 
 // One field, or all of several.
 static bool isHidden(QLayoutItem *item)
@@ -113,7 +113,7 @@ FormLayout::Widths FormLayout::widths(int width) const
             tight = std::max(tight, pairs[i].field->sizeHint().width());
     if (const int lacks = columns * tight - room; measures.paddingRight && width > 0 && lacks > 0) {
         const int gaps = 2 * columns - 1, wished = result.gap;
-        result.gap = std::max(std::min(wished, scaled(leastGap)), wished - (lacks + gaps - 1) / gaps);
+        result.gap = std::max(std::min(wished, scaled(minGap)), wished - (lacks + gaps - 1) / gaps);
         room += gaps * (wished - result.gap);
     }
     if (measures.wholeCaptions && !measures.headerWidth) {

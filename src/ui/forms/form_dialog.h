@@ -1,14 +1,14 @@
 #pragma once
 
-#include "ui/forms/stored.h"
+#include "ui/forms/record_store.h"
+#include "ui/panels/completion_handler.h"
 #include "ui/panels/dialog.h"
-#include "ui/panels/done.h"
 
 // An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
 // dialog closes when that call succeeds; else it stays open with what was typed.
 //
 //     auto *dialog = new FormDialog("remark", line, {{"taRemark", "remark", new TextAreaCanEnter}},
-//                                   [](const AccountTransRmDto &line, const Done &done) {
+//                                   [](const AccountTransRmDto &line, const CompletionHandler &done) {
 //                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
@@ -28,11 +28,11 @@ class FormDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    template <class T, std::invocable<const T &, const Done &> Call>
+    template <class T, std::invocable<const T &, const CompletionHandler &> Call>
     FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok, int pairsALine = 1)
         : FormDialog(
               titleKey, fields,
-              [ok = std::move(ok)](const Typed &typed, const Done &done) {
+              [ok = std::move(ok)](const FormEdits &typed, const CompletionHandler &done) {
                   ok(typed.record.template value<T>(), done);
               },
               pairsALine)
@@ -40,11 +40,11 @@ public:
         show(record);
     }
     template <class T>
-    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, const Stored<T> &stored,
+    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, const RecordStore<T> &stored,
                int pairsALine = 1)
         : FormDialog(
-              titleKey, fields, [stored](const Typed &typed, const Done &done) { stored.save(typed, done); },
-              pairsALine)
+              titleKey, fields,
+              [stored](const FormEdits &typed, const CompletionHandler &done) { stored.save(typed, done); }, pairsALine)
     {
         show(record);
     }
@@ -53,24 +53,24 @@ public:
     // A way to something else, which ends the dialog.
     void addLink(const QString &textKey, std::function<void()> function);
     // Such as the list of what the fields are for.
-    void putAbove(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
+    void insertAbove(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
 
     using AbstractWnd::open;
     template <class Both>
     requires requires(const Both &both) { both.failed(); }
     void open(const Both &both)
     {
-        opener = both.failed();
-        const Reply<> done = both;
+        openerFailure = both.failed();
+        const Callback<> done = both;
         open(done);
     }
 
 Q_SIGNALS:
     // By Cancel, Esc or the cross.
-    void givenUp();
+    void cancelled();
 
 private:
-    using Ok = std::function<void(const Typed &typed, const Done &done)>;
+    using Ok = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
     FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine);
     template <class T>
     void show(const T &record)
@@ -81,11 +81,11 @@ private:
     }
     void closeRequested() override;
     void failed(Fault fault);
-    void leave();
+    void closeAndReport();
 
     QBoxLayout *buttons = nullptr;
-    Reply<Fault> opener;
-    std::optional<Fault> told; // since when what stands behind the dialog may be old
-    bool isGivenUp = false;
+    Callback<Fault> openerFailure;
+    std::optional<Fault> shownFault; // since when what stands behind the dialog may be old
+    bool isDiscarded = false;
     bool isNew = true; // would be there twice
 };

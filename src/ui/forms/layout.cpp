@@ -1,8 +1,8 @@
 #include "ui/forms/layout.h"
 
-#include "base/reply.h"
-#include "ui/hands/waiting_click.h"
-#include "ui/panels/opened.h"
+#include "base/callback.h"
+#include "ui/input/queued_click.h"
+#include "ui/panels/oc_container.h"
 #include "ui/theme/label.h"
 
 #include <QAbstractItemView>
@@ -112,7 +112,7 @@ QPushButton *pushButton(const QString &textKey, const QObject *owner, std::funct
 {
     auto *button = new QPushButton;
     setText(button, textKey);
-    QObject::connect(button, &QPushButton::clicked, owner, [press = std::move(press)] { guarded(press); });
+    QObject::connect(button, &QPushButton::clicked, owner, [press = std::move(press)] { runCatchingErrors(press); });
     return button;
 }
 
@@ -126,7 +126,7 @@ static QScrollArea *fill(QScrollArea *area, QWidget *content)
     return area;
 }
 
-QScrollArea *scrolling(QWidget *content, QWidget *parent) { return fill(new QScrollArea(parent), content); }
+QScrollArea *makeScrollArea(QWidget *content, QWidget *parent) { return fill(new QScrollArea(parent), content); }
 
 namespace {
 
@@ -167,9 +167,9 @@ private:
 
 } // namespace
 
-QScrollArea *fitting(QWidget *content, QWidget *parent) { return fill(new FittingArea(parent), content); }
+QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent) { return fill(new FittingArea(parent), content); }
 
-void tabInLayoutOrder(QWidget *widget)
+void setTabOrderByLayout(QWidget *widget)
 {
     QWidgetList fields;
     if (widget->layout())
@@ -201,7 +201,7 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     return nullptr;
 }
 
-QWidget *nextTyped(const QWidget *area, QWidget *from)
+QWidget *nextInputField(const QWidget *area, QWidget *from)
 {
     auto *first = nextField(area, from), *field = first;
     while (qobject_cast<QAbstractButton *>(field))
@@ -230,8 +230,8 @@ void goToNextField(QWidget *area, bool forward)
     // Qt looks for another place, too, when a button goes or is switched off.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
-        if (auto *place = OCContainer::around(from); place && isUsable(place))
-            return place->rest();
+        if (auto *place = OCContainer::containerOf(from); place && isUsable(place))
+            return place->parkFocus();
     if (auto *field = nextField(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }

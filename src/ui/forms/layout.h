@@ -48,7 +48,7 @@ inline constexpr auto stretch = LayoutItem::Stretch;
 inline constexpr auto br = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
 // Any widget can be the caption of a form's field.
-inline LayoutItem header(QWidget *widget)
+inline LayoutItem asCaption(QWidget *widget)
 {
     LayoutItem item(widget);
     item.caption = true;
@@ -100,17 +100,17 @@ QPushButton *pushButton(const QString &textKey, const QObject *owner, std::funct
 
 // Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}. Qt styles all fields anew for each
 // widget that they are put into; a large form is put straight into its place: scrolling(form, this).
-QScrollArea *scrolling(QWidget *content, QWidget *parent = nullptr);
+QScrollArea *makeScrollArea(QWidget *content, QWidget *parent = nullptr);
 // The same for a form with its buttons below: no taller than the form, so that they stand beside it, and they stay in
 // sight while it scrolls. A list in it takes what room there is. Column{{fitting(form), 1}, buttons, {stretch, 0}}
-QScrollArea *fitting(QWidget *content, QWidget *parent = nullptr);
+QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.
-void tabInLayoutOrder(QWidget *widget);
+void setTabOrderByLayout(QWidget *widget);
 // The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
 // The next one in which something can be typed.
-QWidget *nextTyped(const QWidget *area, QWidget *from);
+QWidget *nextInputField(const QWidget *area, QWidget *from);
 // What is typed next takes the place of what stands in the field, as after Tab, also where it had the focus already.
 void selectText(QWidget *field);
 // Goes there, for a widget that keeps Tab inside. Qt by itself also stops at what only hands the focus on to a field,
@@ -125,5 +125,5 @@ void LayoutBuilder<L>::attachTo(QWidget *widget) const
 {
     delete widget->layout();
     widget->setLayout(layout);
-    tabInLayoutOrder(widget);
+    setTabOrderByLayout(widget);
 }

@@ -3,9 +3,9 @@
 #include "base/text/language.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -26,9 +26,9 @@ void Step::setTitle(const QString &textKey)
     Q_EMIT titleChanged();
 }
 
-bool Step::check(const QList<FieldTable *> &forms)
+bool Step::validateForms(const QList<FieldTable *> &forms)
 {
-    return std::ranges::all_of(forms, [](FieldTable *form) { return form->check(); });
+    return std::ranges::all_of(forms, [](FieldTable *form) { return form->validate(); });
 }
 
 StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent)
@@ -60,9 +60,9 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     currentButton->setChecked(true);
     currentButton->setFocusPolicy(Qt::NoFocus);
     currentButton->setAttribute(Qt::WA_TransparentForMouseEvents);
-    connect(previousButton, &QPushButton::clicked, this, &StepContainer::moveBack);
+    connect(previousButton, &QPushButton::clicked, this, &StepContainer::goToPreviousStep);
     nextButton->installEventFilter(this);
-    connect(nextButton, &QPushButton::clicked, this, &StepContainer::moveOn);
+    connect(nextButton, &QPushButton::clicked, this, &StepContainer::goToNextStep);
 
     Column all{noMargin, previousButton, currentButton, {pages, 1}, nextButton};
     all->setSpacing(0);
@@ -95,8 +95,8 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
 QWidget *StepContainer::pageOf(Step *step)
 {
     if (!step->parentWidget()) {
-        pages->addWidget(scrolling(step, pages));
-        tabInLayoutOrder(this);
+        pages->addWidget(makeScrollArea(step, pages));
+        setTabOrderByLayout(this);
     }
     return step->parentWidget()->parentWidget();
 }
@@ -127,22 +127,22 @@ void StepContainer::showStepOf(const QWidget *inside)
         }
 }
 
-void StepContainer::reach(const QString &stepName, const std::function<void()> &there)
+void StepContainer::runInStep(const QString &stepName, const std::function<void()> &there)
 {
     showStep(step(stepName), [=, this] {
         if (current->stepName != stepName || !current->isEnabled())
-            TypedAhead::refuseAction(Language::text(step(stepName)->title()));
+            TypeAhead::rejectAction(Language::text(step(stepName)->title()));
         else if (there)
             there();
     });
 }
 
-void StepContainer::goTo(const QString &stepName)
+void StepContainer::goToStep(const QString &stepName)
 {
-    reach(stepName, [this] {
-        if (current->focusStart())
+    runInStep(stepName, [this] {
+        if (current->setInitialFocus())
             return;
-        auto *field = nextTyped(current, current);
+        auto *field = nextInputField(current, current);
         if (!field)
             return focusStep(Qt::TabFocusReason);
         field->setFocus(Qt::TabFocusReason);
@@ -164,8 +164,8 @@ void StepContainer::showStep(Step *next, const std::function<void()> &there)
     if (!next)
         return;
     const bool goes = next != current && next->isEnabledTo(this);
-    if (goes && isVisible() && current && Draft::in(current))
-        return Draft::leave(current, {next, [=, this] { showStep(next, there); }});
+    if (goes && isVisible() && current && UnsavedChanges::find(current))
+        return UnsavedChanges::confirmLeave(current, {next, [=, this] { showStep(next, there); }});
     if (goes)
         open(next);
     if (there)
@@ -192,7 +192,7 @@ void StepContainer::focusStep(Qt::FocusReason reason)
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
     // After a save a text is gone on with, and a number typed anew.
-    const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<RetypedInput *>(field);
+    const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<SelectAllInput *>(field);
     if (field && (reason == Qt::TabFocusReason || !isText))
         selectText(field);
 }
@@ -219,22 +219,22 @@ void StepContainer::changeEvent(QEvent *event)
         showTitles();
 }
 
-void StepContainer::moveBack() { showStep(steps.value(steps.indexOf(current) - 1)); }
+void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(current) - 1)); }
 
-void StepContainer::whenKnown(const std::function<void()> &goOn)
+void StepContainer::runWhenStepReady(const std::function<void()> &goOn)
 {
     // A code that was typed before its list is there may be needed, too.
     const bool waits =
-        current && (current->waitsForAnswer() ||
-                    std::ranges::any_of(current->findChildren<SuggestDataInput *>(), &SuggestDataInput::isSettling));
+        current && (current->isAwaitingReply() || std::ranges::any_of(current->findChildren<SuggestDataInput *>(),
+                                                                      &SuggestDataInput::isValidationPending));
     waits ? FieldTable::submit(current, {current, goOn}) : goOn();
 }
 
-void StepContainer::moveOn()
+void StepContainer::goToNextStep()
 {
-    whenKnown([this, left = current, next = steps.value(steps.indexOf(current) + 1)] {
+    runWhenStepReady([this, left = current, next = steps.value(steps.indexOf(current) + 1)] {
         // The step may have gone elsewhere by itself.
-        if (current == left && left->closing() && current == left)
+        if (current == left && left->canLeave() && current == left)
             showStep(next);
     });
 }
@@ -268,7 +268,7 @@ bool StepContainer::eventFilter(QObject *object, QEvent *event)
         afterFocusChange(this, [this] {
             // A step that goes leaves the focus here for a moment.
             if (nextButton->hasFocus())
-                moveOn();
+                goToNextStep();
         });
     return OCContainer::eventFilter(object, event);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class FieldTable;
 class QPushButton;
@@ -24,18 +24,18 @@ public:
     // Whether what was typed is right; a wrong field is shown with check() or checkFields().
     virtual bool validate() { return true; }
     // Asked before the user goes on to the next step.
-    virtual bool closing() { return validate(); }
+    virtual bool canLeave() { return validate(); }
     // What it can't be left without is on its way from the hotel.
-    virtual bool waitsForAnswer() const { return false; }
+    virtual bool isAwaitingReply() const { return false; }
     // Where its own key begins, when that isn't its first field.
-    virtual bool focusStart() { return false; }
+    virtual bool setInitialFocus() { return false; }
 
 Q_SIGNALS:
     void titleChanged();
 
 protected:
     // Refuses the first field of these forms that isn't right.
-    static bool check(const QList<FieldTable *> &forms);
+    static bool validateForms(const QList<FieldTable *> &forms);
 
 private:
     QString titleKey;
@@ -80,14 +80,14 @@ public:
     void setSelected(const QString &stepName);
     void showStepOf(const QWidget *inside);
     // For a key and what it does there: says so where the step can't be shown.
-    void reach(const QString &stepName, const std::function<void()> &there = {});
+    void runInStep(const QString &stepName, const std::function<void()> &there = {});
     // By the step's own key: always to where it begins, mostly its first field, with the text selected.
-    void goTo(const QString &stepName);
+    void goToStep(const QString &stepName);
     // Goes on at once, or when the shown step has what it can't be left without.
-    void whenKnown(const std::function<void()> &goOn);
+    void runWhenStepReady(const std::function<void()> &goOn);
     // To the next step, when this one agrees.
-    void moveOn();
-    void moveBack();
+    void goToNextStep();
+    void goToPreviousStep();
     // To the field of the shown step that had it last.
     void focusStep(Qt::FocusReason reason);
     // A step and its panel.

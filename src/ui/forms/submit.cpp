@@ -1,12 +1,12 @@
 #include "base/rows.h"
 #include "hotel/staff/session.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "remote/service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/control.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/step_form.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"
 
@@ -20,14 +20,14 @@ namespace {
 QString idOf(const QVariant &record)
 {
     if (const auto id = value(record, "id"); id.isValid())
-        return plainText(id);
+        return valueToText(id);
     const auto *type = RecordType::of(record.metaType());
     if (type && type->type == record.metaType())
         for (const auto &part : type->fields)
             if (const auto id =
                     part.kind == RecordField::Nested ? value(part.value(record.constData()), "id") : QVariant();
                 id.isValid())
-                return plainText(id);
+                return valueToText(id);
     return {};
 }
 
@@ -38,42 +38,42 @@ QString shownText(const QWidget *control, const QVariant &value)
         const bool isDay = value.toDateTime().time() == QTime(0, 0);
         return value.toDateTime().toString(isDay ? u"yyyy-MM-dd" : u"yyyy-MM-dd HH:mm");
     }
-    const auto text = plainText(value);
+    const auto text = valueToText(value);
     const auto *choice = qobject_cast<const QComboBox *>(control);
     if (const int at = choice ? choice->findData(text) : -1; at >= 0)
         return choice->itemText(at);
     const auto *codes = qobject_cast<const SuggestDataInput *>(control);
-    return codes ? codes->reads(text) : text;
+    return codes ? codes->displayText(text) : text;
 }
 
 } // namespace
 
 // What is on its way that follows from a change in a field.
-class Consequences : public QObject
+class PendingFieldChanges : public QObject
 {
     Q_OBJECT
 
 public:
-    static Consequences *now()
+    static PendingFieldChanges *instance()
     {
-        static auto *const all = new Consequences; // some of it ends with the program
+        static auto *const all = new PendingFieldChanges; // some of it ends with the program
         return all;
     }
 
-    std::shared_ptr<void> of(const QWidget *field)
+    std::shared_ptr<void> tokenFor(const QWidget *field)
     {
         auto token = tokens.value(field).lock();
         if (!token) {
             token = {this, [field](void *) {
-                         now()->tokens.remove(field);
-                         Q_EMIT now()->ended();
+                         instance()->tokens.remove(field);
+                         Q_EMIT instance()->ended();
                      }};
             tokens.insert(field, token);
         }
         return token;
     }
 
-    bool isFrom(const QWidget *part) const
+    bool hasPendingIn(const QWidget *part) const
     {
         for (auto one = tokens.begin(); one != tokens.end(); ++one)
             if (!one->expired() && (one.key() == part || part->isAncestorOf(one.key())))
@@ -88,36 +88,40 @@ private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
 };
 
-std::shared_ptr<void> whatFollows(const QWidget *field) { return Consequences::now()->of(field); }
+std::shared_ptr<void> fieldChangeToken(const QWidget *field)
+{
+    return PendingFieldChanges::instance()->tokenFor(field);
+}
 
 // Waits until nothing follows any more from what was typed in some parts of a screen. Who presses once more meanwhile
 // means the same.
-class Settling : public QObject
+class PendingSubmit : public QObject
 {
     Q_OBJECT
 
 public:
-    static void wait(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+    static void start(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
     {
         if (parts.isEmpty())
             return goOn();
         auto *part = parts.first();
-        if (part->findChild<Settling *>({}, Qt::FindDirectChildrenOnly))
+        if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
         // Where a change of a field saves the form, it doesn't wait for itself.
-        const OnBehalf sent(OnBehalf::current().failed);
-        (new Settling(parts, report, carried(goOn)))->look();
+        const ActionScope sent(ActionScope::current().failed);
+        (new PendingSubmit(parts, report, inCallContext(goOn)))->checkReady();
     }
 
 private:
-    Settling(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+    PendingSubmit(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
         : QObject(parts.first())
         , parts(parts.begin(), parts.end())
-        , report(report)
+        , notifyEdits(report)
         , goOn(goOn)
     {
-        connect(Consequences::now(), &Consequences::ended, this, &Settling::look, Qt::QueuedConnection);
-        Popup::onChange(this, [this] {
+        connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
+                Qt::QueuedConnection);
+        Popup::onPanelsChanged(this, [this] {
             if (!hasEnded && Popup::covers(part()))
                 end();
         });
@@ -125,54 +129,55 @@ private:
 
     QWidget *part() const { return static_cast<QWidget *>(parent()); }
 
-    void look()
+    void checkReady()
     {
-        if (awaited || hasEnded) // it tells whether it was right
+        if (awaitedCode || hasEnded) // it tells whether it was right
             return;
-        const Following pressed(occasion);
-        report();
+        const UserActionScope pressed(userAction);
+        notifyEdits();
         if (hasEnded)
             return;
         for (const auto &part : std::as_const(parts))
-            if (part && returnToLeft(part))
+            if (part && focusInvalidField(part))
                 return end();
         for (const auto &part : std::as_const(parts))
-            if (auto *code = part ? settlingIn(part) : nullptr)
-                return await(code);
+            if (auto *code = part ? findValidatingCode(part) : nullptr)
+                return waitFor(code);
         for (const auto &part : std::as_const(parts))
-            if (part && Consequences::now()->isFrom(part))
-                return await();
+            if (part && PendingFieldChanges::instance()->hasPendingIn(part))
+                return waitFor();
         end();
         goOn();
     }
 
-    static SuggestDataInput *settlingIn(QWidget *part)
+    static SuggestDataInput *findValidatingCode(QWidget *part)
     {
         auto codes = part->findChildren<SuggestDataInput *>();
         codes << qobject_cast<SuggestDataInput *>(part);
-        const auto found = std::ranges::find_if(codes, [](const auto *code) { return code && code->isSettling(); });
+        const auto found =
+            std::ranges::find_if(codes, [](const auto *code) { return code && code->isValidationPending(); });
         return found == codes.end() ? nullptr : *found;
     }
 
-    void await(SuggestDataInput *code = nullptr)
+    void waitFor(SuggestDataInput *code = nullptr)
     {
         if (!busy) {
-            busy = Service::busy({this, [this] { end(); }});
-            keys = TypedAhead::pause(part());
+            busy = Service::showBusy({this, [this] { end(); }});
+            keys = TypeAhead::pause(part());
         }
         if (!code)
             return;
-        awaited = code;
+        awaitedCode = code;
         const auto settled = [this](bool isGood) {
-            const auto code = std::exchange(awaited, nullptr);
+            const auto code = std::exchange(awaitedCode, nullptr);
             if (isGood)
-                return look();
-            const Following pressed(occasion);
+                return checkReady();
+            const UserActionScope pressed(userAction);
             end();
             if (code)
-                returnToLeft(code);
+                focusInvalidField(code);
         };
-        connect(code, &SuggestDataInput::settled, this, settled,
+        connect(code, &SuggestDataInput::validated, this, settled,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     }
 
@@ -186,32 +191,32 @@ private:
     }
 
     const QList<QPointer<QWidget>> parts;
-    const std::function<void()> report, goOn;
-    const Occasion occasion = Occasion::now();
-    Busy busy;
+    const std::function<void()> notifyEdits, goOn;
+    const UserAction userAction = UserAction::current();
+    BusyToken busy;
     std::shared_ptr<void> keys;
-    QPointer<SuggestDataInput> awaited;
+    QPointer<SuggestDataInput> awaitedCode;
     bool hasEnded = false;
 };
 
-void FieldTable::submit(QWidget *screen, const Reply<> &then)
+void FieldTable::submit(QWidget *screen, const Callback<> &then)
 {
     const auto report = [screen] {
-        for (const auto &form : std::as_const(all))
+        for (const auto &form : std::as_const(allTables))
             if (form && std::ranges::any_of(form->rows,
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
-                form->reportAll();
+                form->notifyAllEdits();
     };
     // A command of the keyboard leaves no field; lines that stand in no table haven't told yet.
     if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && screen->isAncestorOf(line))
         Q_EMIT line->editingFinished();
-    Settling::wait({screen}, report, then);
+    PendingSubmit::start({screen}, report, then);
 }
 
-void FieldTable::whenCodesKnown(QWidget *screen, const Reply<> &then)
+void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
 {
     const auto codes = screen->findChildren<SuggestDataInput *>();
-    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isAwaited);
+    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isAwaitingList);
     if (code == codes.end())
         return then();
     struct Waiting : QObject
@@ -223,45 +228,45 @@ void FieldTable::whenCodesKnown(QWidget *screen, const Reply<> &then)
             deleteLater();
             return std::exchange(busy, {}) != nullptr;
         }
-        Busy busy;
-        std::shared_ptr<void> keys = TypedAhead::pause();
+        BusyToken busy;
+        std::shared_ptr<void> keys = TypeAhead::pause();
     };
     auto *waiting = new Waiting(*code);
-    waiting->busy = Service::busy({waiting, [=] {
-                                       if (waiting->ends())
-                                           then();
-                                   }});
+    waiting->busy = Service::showBusy({waiting, [=] {
+                                           if (waiting->ends())
+                                               then();
+                                       }});
     const auto settled = [=] {
         if (waiting->ends())
-            whenCodesKnown(screen, then);
+            runAfterCodesLoaded(screen, then);
     };
-    connect(*code, &SuggestDataInput::settled, waiting, settled, Qt::QueuedConnection);
+    connect(*code, &SuggestDataInput::validated, waiting, settled, Qt::QueuedConnection);
 }
 
-void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &then)
+void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
 {
     QWidgetList fields;
     for (const auto *form : forms)
         for (const auto &row : form->rows)
             fields << row.control;
-    const auto tables = withInner(forms);
+    const auto tables = withInnerForms(forms);
     const auto report = [tables] {
         for (auto *form : tables)
-            form->reportAll();
+            form->notifyAllEdits();
     };
     const auto leave = [tables, then, id = idOf(forms.first()->record)] {
         const auto *first = tables.first();
         if (idOf(first->record) != id)
             return;
         for (auto *form : tables)
-            if (!form->check())
+            if (!form->validate())
                 return;
         const auto before = first->record.isValid() ? first->record : QVariantMap();
-        Typed typed{before, before};
+        FormEdits typed{before, before};
         bool isInDoubt = false;
         for (auto *form : tables) {
-            form->takeInto(typed);
-            isInDoubt |= form->isInDoubt;
+            form->collectEdits(typed);
+            isInDoubt |= form->outcomeUnknown;
         }
         if (!isInDoubt)
             return then(typed);
@@ -270,41 +275,41 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &th
                 then(typed);
         };
         TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {tables.first(), carried(answered)},
+                       nullptr, {tables.first(), inCallContext(answered)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
-    Settling::wait(fields, report, leave);
+    PendingSubmit::start(fields, report, leave);
 }
 
-QList<FieldTable *> FieldTable::withInner(QList<FieldTable *> forms)
+QList<FieldTable *> FieldTable::withInnerForms(QList<FieldTable *> forms)
 {
     for (qsizetype i = 0; i < forms.size(); ++i)
         for (const auto &row : forms[i]->rows)
-            if (row.rules.form)
-                forms << row.rules.form;
+            if (row.rules.innerForm)
+                forms << row.rules.innerForm;
     return forms;
 }
 
-static QPointer<QWidget> notSaved;
+static QPointer<QWidget> notSavedToast;
 
-void sayNotSaved()
+void showNotSavedToast()
 {
-    sayInPassing(Language::text("typed_not_saved"), Passing::Fault);
-    notSaved = passingNote();
+    showToast(Language::text("typed_not_saved"), ToastKind::Error);
+    notSavedToast = currentToast();
 }
 
-void endNotSaved() { delete notSaved; }
+void hideNotSavedToast() { delete notSavedToast; }
 
-void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver) const
+void FormEdits::mergeInto(const QVariant &now, const Callback<QVariant> &laid, const Callback<> &takenOver) const
 {
-    endNotSaved();
+    hideNotSavedToast();
     QStringList others;
     QList<Edit> changed;
     for (const auto &edit : edits) {
         const auto stored = value(now, edit.name);
         QVariant same(edit.now.metaType());
         convertTo(same.metaType(), same.data(), stored);
-        if (edit.isBox || stored == edit.before || same == edit.now)
+        if (edit.isButton || stored == edit.before || same == edit.now)
             continue;
         changed << edit;
         others << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
@@ -321,26 +326,26 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Repl
     const auto takeOver = [changed, now, takenOver] {
         for (const auto &edit : changed)
             if (edit.form)
-                edit.form->takeOver(edit.name, now);
+                edit.form->acceptServerValue(edit.name, now);
         if (const auto &first = changed.first(); first.form)
             first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
         takenOver();
     };
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     others.removeDuplicates(); // one control may write several fields
-    askOver(u'\n' + others.join(u'\n'), {login, lay}, {login, takeOver});
+    confirmOverwrite(u'\n' + others.join(u'\n'), {login, lay}, {login, takeOver});
 }
 
-void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
+void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no)
 {
     const auto answered = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             return yes();
         no();
-        sayNotSaved(); // nor is what no colleague has changed
+        showNotSavedToast(); // nor is what no colleague has changed
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},
+                   TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(answered)},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 

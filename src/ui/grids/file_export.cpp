@@ -18,7 +18,7 @@
 namespace {
 
 // A ZIP archive whose files are stored as they are.
-class Archive
+class ZipArchive
 {
 public:
     void add(const QByteArray &name, const QByteArray &content)
@@ -90,12 +90,12 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
             sheet += "<row>";
             for (const int i : columns) {
                 const auto text =
-                    withYear(model.localText(row, i), localValue(row, model.columns[i].field).toDateTime());
+                    withYear(model.localizedText(row, i), localizedValue(row, model.columns[i].field).toDateTime());
                 const bool number = isNumber(model.content(row, i)) && !text.isEmpty();
                 sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
             }
             sheet += "</row>";
-            if (model.tree && !isUnread(row))
+            if (model.tree && !isNotLoaded(row))
                 add(value(row, "children").value<QVariantList>());
         }
     };
@@ -105,7 +105,7 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
     const QByteArray formats = "http://schemas.openxmlformats.org/";
     const QByteArray types = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
     const QByteArray relations = formats + "officeDocument/2006/relationships";
-    Archive archive;
+    ZipArchive archive;
     archive.add(
         "[Content_Types].xml",
         head + "<Types xmlns=\"" + formats + "package/2006/content-types\">" +

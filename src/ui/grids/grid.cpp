@@ -1,11 +1,11 @@
 #include "ui/grids/grid.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/text/language.h"
 #include "ui/grids/file_export.h"
 #include "ui/grids/grid_cells.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/opened.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/oc_container.h"
 #include "ui/theme/message_link.h"
 #include "ui/theme/texts.h"
 
@@ -18,10 +18,10 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     : QTableView(parent)
     , records(new RecordModel(this))
 {
-    dressGrid(this, density);
+    applyGridStyle(this, density);
     delete itemDelegate();
-    setItemDelegate(new GridCells(this, records, density));
-    setHorizontalHeader(new GridHead(this, records, density));
+    setItemDelegate(new GridCellDelegate(this, records, density));
+    setHorizontalHeader(new SelectAllHeader(this, records, density));
     horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     setSelectionMode(SingleSelection);
@@ -36,14 +36,14 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     });
     horizontalHeader()->setResizeContentsPrecision(50); // the rows that are read first
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
-        fitted.clear();
+        fittedRows.clear();
         isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
-    connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
-    connect(records, &RecordModel::rowsInserted, this, [this] { place = Chosen; });
+    connect(records, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
+    connect(records, &RecordModel::rowsInserted, this, [this] { rowOrigin = Chosen; });
     connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
-        if (afterTyping)
-            for (auto &next : *afterTyping)
+        if (rowsAfterEditing)
+            for (auto &next : *rowsAfterEditing)
                 if (records->keyOf(next) == records->key(row))
                     setValue(next, field, value(records->row(row), field));
         Q_EMIT edited(row, field);
@@ -59,15 +59,15 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
 void Grid::setColumns(const QList<GridColumn> &columns)
 {
     records->setColumns(columns);
-    tall = false;
+    hasMultilineCells = false;
     for (int i = 0; i < columns.size(); ++i) {
         setColumnWidth(i, Theme::size(columns[i].width));
-        tall |= columns[i].kind == GridColumn::Names || columns[i].kind == GridColumn::Wrapped ||
-                columns[i].kind == GridColumn::Message;
+        hasMultilineCells |= columns[i].kind == GridColumn::NameList || columns[i].kind == GridColumn::Wrapped ||
+                             columns[i].kind == GridColumn::Message;
         if (columns[i].kind == GridColumn::Select)
             setSelectionMode(ExtendedSelection);
     }
-    fitted.clear();
+    fittedRows.clear();
     isFitted = isFitByUser = false;
 }
 
@@ -89,15 +89,15 @@ void Grid::setRows(const QVariantList &rows)
         const int place = records->findKey(records->keyOf(row));
         return place >= 0 && place == currentIndex().row();
     };
-    if (state() == EditingState && (!isSlipLeft(this) || std::ranges::any_of(rows, isTypedIn))) {
-        afterTyping = rows;
+    if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isTypedIn))) {
+        rowsAfterEditing = rows;
         return;
     }
     if (rows.isEmpty())
-        place = Chosen;
+        rowOrigin = Chosen;
     QSet<QString> selected, open;
     const auto marked = selectedItems();
-    const auto before = isMadeOf && !marked.isEmpty() ? keys() : QSet<QString>();
+    const auto before = isReplacementOf && !marked.isEmpty() ? keys() : QSet<QString>();
     for (const auto &item : marked)
         selected.insert(records->keyOf(item));
     for (int row = 0; records->tree && row < records->rowCount(); ++row)
@@ -110,16 +110,16 @@ void Grid::setRows(const QVariantList &rows)
     const int top = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
 
-    quiet = true;
-    fitted.clear();
+    isReplacingRows = true;
+    fittedRows.clear();
     records->setRows(rows);
     for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
-        if (open.contains(records->key(row)) && (!mayOpen || mayOpen(records->row(row), true)))
+        if (open.contains(records->key(row)) && (!canExpand || canExpand(records->row(row), true)))
             records->setOpen(row, true);
     QSet<QString> made, replaced;
     for (int row = 0; !before.isEmpty() && row < records->rowCount(); ++row)
         for (const auto &item : before.contains(records->key(row)) ? QVariantList() : marked)
-            if (isMadeOf(records->row(row), item)) {
+            if (isReplacementOf(records->row(row), item)) {
                 made.insert(records->key(row));
                 replaced.insert(records->keyOf(item));
             }
@@ -144,9 +144,9 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted || cutsTexts()) // else they stay where they are from page to page
+    if (!isFitted || hasCutTexts()) // else they stay where they are from page to page
         fitColumns();
-    quiet = false;
+    isReplacingRows = false;
     if (hadSelection)
         Q_EMIT rowsSelected();
 }
@@ -168,7 +168,7 @@ QVariantList Grid::selectedItems() const
     return rows;
 }
 
-QString Grid::thingAt(QPoint place) const
+QString Grid::itemKeyAt(QPoint place) const
 {
     const auto cell = indexAt(place);
     return cell.isValid() ? records->key(cell.row()) : QString();
@@ -183,7 +183,7 @@ void Grid::selectKey(const QString &key)
         selectRow(number);
 }
 
-void Grid::selectThose(const std::function<bool(const QVariant &)> &isMeant)
+void Grid::selectWhere(const std::function<bool(const QVariant &)> &isMeant)
 {
     QItemSelection meant;
     for (int row = 0; row < records->rowCount(); ++row)
@@ -227,7 +227,7 @@ void Grid::expandItem(int row, bool open)
     if (!records->tree || !records->isBranch(row) || records->isOpen(row) == open)
         return;
     const auto item = records->row(row);
-    if (mayOpen && !mayOpen(item, open))
+    if (canExpand && !canExpand(item, open))
         return;
     records->setOpen(row, open);
     open ? Q_EMIT itemOpen(item) : Q_EMIT itemClose(item);
@@ -260,8 +260,8 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     if (isPassed)
         setCurrentIndex(typed);
     else if (step)
-        place = GoneOn;
-    if (const auto rows = std::exchange(afterTyping, {}))
+        rowOrigin = GoneOn;
+    if (const auto rows = std::exchange(rowsAfterEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
@@ -273,9 +273,9 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     } while (isPassed && next.isValid() && !takes(next));
     if (takes(next)) {
         setCurrentIndex(next);
-        place = GoneOn;
-    } else if (place == GoneOn) {
-        place = Ended;
+        rowOrigin = GoneOn;
+    } else if (rowOrigin == GoneOn) {
+        rowOrigin = Ended;
     }
 }
 
@@ -292,12 +292,12 @@ bool Grid::focusNextPrevChild(bool next)
     return true;
 }
 
-bool Grid::refusesText() const
+bool Grid::rejectsTyping() const
 {
-    if (place == Ended)
-        TypedAhead::refuse(Language::text("list_ended"));
-    else if (mayType && !mayType(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
-        TypedAhead::refuse({}); // the rest of it doesn't ask again
+    if (rowOrigin == Ended)
+        TypeAhead::rejectTyping(Language::text("list_ended"));
+    else if (canEdit && !canEdit(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
+        TypeAhead::rejectTyping({}); // the rest of it doesn't ask again
     else
         return false;
     return true;
@@ -305,11 +305,11 @@ bool Grid::refusesText() const
 
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 {
-    return (trigger == AnyKeyPressed && refusesText()) || QTableView::edit(cell, trigger, event);
+    return (trigger == AnyKeyPressed && rejectsTyping()) || QTableView::edit(cell, trigger, event);
 }
 
 // Who types on a row means the cell that takes it.
-QModelIndex Grid::typedCell() const
+QModelIndex Grid::editableCell() const
 {
     auto cell = currentIndex();
     for (int column = 0; !(records->flags(cell) & Qt::ItemIsEditable) && column < records->columnCount(); ++column)
@@ -321,11 +321,11 @@ QModelIndex Grid::typedCell() const
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
-    if (isText && refusesText())
+    if (isText && rejectsTyping())
         return;
     const bool isFirst = isText && state() != EditingState;
     if (isFirst)
-        selectionModel()->setCurrentIndex(typedCell(), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(editableCell(), QItemSelectionModel::NoUpdate);
     QTableView::inputMethodEvent(event);
     // What comes as a whole, such as after a wait, only opens the cell.
     if (isFirst && event->preeditString().isEmpty() && state() == EditingState)
@@ -333,9 +333,9 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
 }
 
 // Qt asks only the cell that the frame is around.
-void Grid::takeComposed()
+void Grid::enableInputMethod()
 {
-    if (const auto cell = typedCell();
+    if (const auto cell = editableCell();
         records->flags(cell) & Qt::ItemIsEditable && !records->isNumberColumn(cell.column()))
         setAttribute(Qt::WA_InputMethodEnabled);
 }
@@ -343,17 +343,17 @@ void Grid::takeComposed()
 void Grid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
-    takeComposed();
+    enableInputMethod();
 }
 
 void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QTableView::currentChanged(current, previous);
-    takeComposed();
+    enableInputMethod();
 }
 
 // Answers whether the press was for what stands in the cell, and not for the row.
-bool Grid::press(const QModelIndex &cell)
+bool Grid::toggleCell(const QModelIndex &cell)
 {
     if (records->columns[cell.column()].kind == GridColumn::Select) {
         selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
@@ -365,16 +365,16 @@ bool Grid::press(const QModelIndex &cell)
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
-    OCContainer::endRest(this);
-    place = Chosen;
-    isOffered = false;
+    OCContainer::endFocusParking(this);
+    rowOrigin = Chosen;
+    isPreselected = false;
     const auto cell = indexAt(event->pos());
-    const auto *cells = static_cast<GridCells *>(itemDelegate());
-    pressed = cell;
+    const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
+    pressedCell = cell;
     pressedRow.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A box that selects its row is chosen like the row.
-        if (records->columns[cell.column()].kind != GridColumn::Select && press(cell))
+        if (records->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
@@ -392,15 +392,16 @@ void Grid::mousePressEvent(QMouseEvent *event)
 // that was pressed is meant, and not what stands there now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    if (!pressed.isValid()) {
+    if (!pressedCell.isValid()) {
         if (const int row = records->findKey(pressedRow); row >= 0)
             Q_EMIT doubleClicked(records->index(row, 0));
         return;
     }
     const auto cell = indexAt(event->pos());
-    if (cell.isValid() && static_cast<GridCells *>(itemDelegate())->isArrow(visualRect(cell), cell, event->pos()))
+    if (cell.isValid() &&
+        static_cast<GridCellDelegate *>(itemDelegate())->isArrow(visualRect(cell), cell, event->pos()))
         expandItem(cell.row(), !records->isOpen(cell.row()));
-    else if (!cell.isValid() || event->button() != Qt::LeftButton || !press(cell))
+    else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCell(cell))
         QTableView::mouseDoubleClickEvent(event);
 }
 
@@ -411,10 +412,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
-        OCContainer::endRest(this);
-        place = Chosen;
+        OCContainer::endFocusParking(this);
+        rowOrigin = Chosen;
     }
-    if (isArrow && plain && std::exchange(isOffered, false))
+    if (isArrow && plain && std::exchange(isPreselected, false))
         return;
     // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
     // only go there.
@@ -426,10 +427,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // Where Enter opens a row it goes nowhere else, also while none is chosen: the next place may be a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal)) {
-        if (!OCContainer::isSecondEnter(this))
+        if (!OCContainer::isRepeatedEnter(this))
             pick(cell);
-        else if (cell.isValid() && TypedAhead::rested() >= TypedAhead::breath) // and no Enter too many
-            TypedAhead::refuse(Language::text("list_row_unchosen"));
+        else if (cell.isValid() && TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause) // and no Enter too many
+            TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
         return;
     }
     switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
@@ -439,7 +440,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Space:
         for (int column = 0; column < records->columnCount(); ++column)
-            if (press(cell.siblingAtColumn(column)))
+            if (toggleCell(cell.siblingAtColumn(column)))
                 return;
         break;
     case Qt::Key_Right:
@@ -460,7 +461,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     default:
         if (const auto text = event->text();
             cell.isValid() && !text.isEmpty() && text[0].isPrint() && state() != EditingState)
-            selectionModel()->setCurrentIndex(typedCell(), QItemSelectionModel::NoUpdate);
+            selectionModel()->setCurrentIndex(editableCell(), QItemSelectionModel::NoUpdate);
         break;
     }
     QTableView::keyPressEvent(event);
@@ -470,7 +471,7 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 {
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    setText(menu->addAction({}, this, [this] { guarded(exportAsked); }), "output_to_micro_excel");
+    setText(menu->addAction({}, this, [this] { runCatchingErrors(onExport); }), "output_to_micro_excel");
     menu->popup(event->globalPos());
 }
 
@@ -504,34 +505,34 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 {
     QTableView::selectionChanged(selected, deselected);
     horizontalHeader()->viewport()->update();
-    if (quiet)
+    if (isReplacingRows)
         return;
-    isOffered = false;
+    isPreselected = false;
     Q_EMIT rowsSelected();
 }
 
 // What stands in it, and its caption.
-int Grid::needOf(int column) const
+int Grid::requiredWidth(int column) const
 {
-    const auto *head = static_cast<const GridHead *>(horizontalHeader());
+    const auto *head = static_cast<const SelectAllHeader *>(horizontalHeader());
     return std::max(head->captionWidth(column), records->columns[column].kind == GridColumn::Text
                                                     ? sizeHintForColumn(column)
                                                     : Theme::size(records->columns[column].width));
 }
 
 // Where the user has to scroll anyway, no text lacks a few letters.
-static bool isNearlyAsMade(int need, int made) { return need <= made * 5 / 4; }
+static bool isNearDefaultWidth(int need, int made) { return need <= made * 5 / 4; }
 
 // A number in any case, others beside a column that has room.
-bool Grid::cutsTexts() const
+bool Grid::hasCutTexts() const
 {
     const bool scrolls = horizontalHeader()->length() > viewport()->width();
     bool cuts = false, hasRoom = false;
     for (int i = 0; i < records->columnCount(); ++i) {
         if (isColumnHidden(i) || records->columns[i].width <= 0)
             continue;
-        const int need = needOf(i), lack = need - columnWidth(i);
-        const bool isKept = scrolls && isNearlyAsMade(need, Theme::size(records->columns[i].width));
+        const int need = requiredWidth(i), lack = need - columnWidth(i);
+        const bool isKept = scrolls && isNearDefaultWidth(need, Theme::size(records->columns[i].width));
         if (lack > 0 && (isKept || records->isNumberColumn(i)))
             return true;
         cuts |= lack > 0;
@@ -560,7 +561,8 @@ void Grid::fitColumns()
             continue;
         const int made = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
-        const int need = needOf(i), sortable = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : made;
+        const int need = requiredWidth(i),
+                  sortable = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : made;
         const bool isNumber = isText && records->isNumberColumn(i);
         if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
             remark = int(columns.size());
@@ -595,7 +597,7 @@ void Grid::fitColumns()
     grow(&Column::made);
     if (room < 0)
         for (auto &column : columns)
-            if (isNearlyAsMade(column.need, column.made))
+            if (isNearDefaultWidth(column.need, column.made))
                 column.width = column.need;
     columns[remark < 0 ? columns.size() - 1 : remark].width += std::max(0, room);
     fitting = true;
@@ -614,19 +616,19 @@ void Grid::resizeEvent(QResizeEvent *event)
 // Rows get their height when they come into view, so that a long list opens as fast as a short one.
 void Grid::fitRows()
 {
-    if (!tall || records->rowCount() == 0)
+    if (!hasMultilineCells || records->rowCount() == 0)
         return;
-    const auto *cells = static_cast<GridCells *>(itemDelegate());
+    const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     const int least = verticalHeader()->defaultSectionSize();
     for (int row = std::max(0, rowAt(0)); row < records->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
             break;
-        if (fitted.contains(row))
+        if (fittedRows.contains(row))
             continue;
         int height = least;
         for (int column = 0; column < records->columnCount(); ++column)
             height = std::max(height, cells->heightFor(records->index(row, column), columnWidth(column)));
-        fitted.insert(row);
+        fittedRows.insert(row);
         setRowHeight(row, height);
     }
 }

@@ -2,7 +2,7 @@
 
 #include "base/rows.h"
 #include "ui/grids/record_model.h"
-#include "ui/hands/waiting_click.h"
+#include "ui/input/queued_click.h"
 
 #include <QTableView>
 
@@ -16,7 +16,7 @@
 // and close a branch, Space presses the row's box. The menu key or the right button offers the export. What is being
 // typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row. Whoever has come
 // to the last one so types over none before choosing it.
-class Grid : public QTableView, public ShowsThings
+class Grid : public QTableView, public ItemKeyProvider
 {
     Q_OBJECT
 
@@ -29,13 +29,13 @@ public:
     void setTree(bool tree) { records->tree = tree; }
     void setIdentity(const RowIdentity &identity) { records->identity = identity; }
     // The fields that name a row where somebody is asked about it: "rmno username"
-    void setNames(const QByteArray &fields)
+    void setNameFields(const QByteArray &fields)
     {
-        records->names = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
+        records->nameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
     QStringList namesOf(const QVariantList &rows) const;
     // Whether a new row was made of one that was selected, which is then the selected one in its place.
-    std::function<bool(const QVariant &row, const QVariant &before)> isMadeOf;
+    std::function<bool(const QVariant &row, const QVariant &before)> isReplacementOf;
     void setRowColour(RowColour function);
     // The picture before the first column of a tree.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -47,14 +47,14 @@ public:
     template <IsRecord T>
     void setRows(const QList<T> &rows)
     {
-        setRows(asRows(rows));
+        setRows(toVariantRows(rows));
     }
     // With what was ticked and typed in the grid.
     QVariantList rows() const { return records->rows(); }
     template <IsRecord T>
     QList<T> rows() const
     {
-        return asRecords<T>(rows());
+        return toRecords<T>(rows());
     }
 
     // The selected row, or none.
@@ -63,19 +63,19 @@ public:
     template <IsRecord T>
     QList<T> selectedItems() const
     {
-        return asRecords<T>(selectedItems());
+        return toRecords<T>(selectedItems());
     }
-    QString thingAt(QPoint place) const override;
+    QString itemKeyAt(QPoint place) const override;
     // By its identity; nothing selects nothing.
     void select(const QVariant &row) { selectKey(records->keyOf(row)); }
     void selectKey(const QString &key);
     // Several, of which the first is where the arrow keys go on.
-    void selectThose(const std::function<bool(const QVariant &row)> &isMeant);
+    void selectWhere(const std::function<bool(const QVariant &row)> &isMeant);
     // In place of one that is gone: the first arrow chooses it.
-    void offerRow(int row)
+    void preselectRow(int row)
     {
         selectRow(row);
-        isOffered = true;
+        isPreselected = true;
     }
     // What tells its rows apart, and the one that came since then; none is selected where that isn't in the list.
     QSet<QString> keys() const;
@@ -83,16 +83,16 @@ public:
 
     using QTableView::edit;
     // Whether the user chose the line that is typed in. A screen ends that when the line only happens to stand there.
-    bool isChosen() const { return place == Chosen; }
-    void setChosen(bool isMeant) { place = isMeant ? Chosen : GoneOn; }
+    bool isRowChosen() const { return rowOrigin == Chosen; }
+    void setRowChosen(bool isMeant) { rowOrigin = isMeant ? Chosen : GoneOn; }
 
     // Whether the press of a click has opened or closed its branch already.
     bool isArrowPressed() const { return pressedRow.isEmpty(); }
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);
-    std::function<bool(const QVariant &row, bool opening)> mayOpen;
+    std::function<bool(const QVariant &row, bool opening)> canExpand;
     // Whoever types on a row hears why nobody may.
-    std::function<bool(const QVariant &row)> mayType;
+    std::function<bool(const QVariant &row)> canEdit;
     // For children that come later; nothing happens when the row is gone.
     void setChildren(const QVariant &row, const QVariantList &children);
 
@@ -102,7 +102,7 @@ public:
     // Writes all rows of the list to a spreadsheet, or others, such as those of the other pages. What the menu offers;
     // a screen may do something else there.
     void exportFile(const std::optional<QVariantList> &rows = {});
-    std::function<void()> exportAsked = [this] { exportFile(); };
+    std::function<void()> onExport = [this] { exportFile(); };
 
 Q_SIGNALS:
     void picked(const QVariant &row);
@@ -131,24 +131,24 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
-    bool refusesText() const;
-    QModelIndex typedCell() const;
-    void takeComposed();
-    bool press(const QModelIndex &cell);
+    bool rejectsTyping() const;
+    QModelIndex editableCell() const;
+    void enableInputMethod();
+    bool toggleCell(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();
-    int needOf(int column) const;
-    bool cutsTexts() const;
+    int requiredWidth(int column) const;
+    bool hasCutTexts() const;
     void fitRows();
 
     RecordModel *records;
-    QPersistentModelIndex pressed; // with the mouse
+    QPersistentModelIndex pressedCell; // with the mouse
     QString pressedRow;
-    std::optional<QVariantList> afterTyping;                     // rows that came meanwhile
-    bool quiet = false;                                          // while rows are replaced
-    bool isOffered = false;                                      // the selected row, which nobody has chosen yet
+    std::optional<QVariantList> rowsAfterEditing;                // rows that came meanwhile
+    bool isReplacingRows = false;                                // while rows are replaced
+    bool isPreselected = false;                                  // the selected row, which nobody has chosen yet
     bool fitting = false, isFitted = false, isFitByUser = false; // the columns
-    bool tall = false;                                           // some cells need more than one line
-    QSet<int> fitted{};                                          // rows that have their height
-    enum { Chosen, GoneOn, Ended } place = Chosen;               // how the line came that is typed in next
+    bool hasMultilineCells = false;                              // some cells need more than one line
+    QSet<int> fittedRows{};                                      // rows that have their height
+    enum { Chosen, GoneOn, Ended } rowOrigin = Chosen;           // how the line came that is typed in next
 };

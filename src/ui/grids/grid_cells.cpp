@@ -3,7 +3,7 @@
 #include "base/record.h"
 #include "ui/fields/drop_field.h"
 #include "ui/forms/control.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/grids/record_model.h"
 #include "ui/theme/html_text.h"
 
@@ -42,23 +42,23 @@ QRect messageRoom(const QRect &cell)
 
 } // namespace
 
-GridCells::GridCells(QAbstractItemView *view, const RecordModel *records, Density density)
+GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *records, Density density)
     : GridDelegate(view, density)
     , records(records)
 {}
 
-QRect GridCells::arrow(const QRect &cell, const QModelIndex &index) const
+QRect GridCellDelegate::arrow(const QRect &cell, const QModelIndex &index) const
 {
     const int side = Theme::size(17);
     return {cell.x() + records->level(index.row()) * side + Theme::size(4), cell.y(), side, cell.height()};
 }
 
-bool GridCells::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
+bool GridCellDelegate::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
     return records->tree && index.column() == 0 && records->isBranch(index.row()) && arrow(cell, index).contains(point);
 }
 
-void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
+void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
 {
     GridDelegate::initStyleOption(option, index);
     if (records->tree && index.column() == 0)
@@ -66,7 +66,7 @@ void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex 
     if (records->columns[index.column()].editor) // as in a field
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (records->columns[index.column()].kind) {
-    case GridColumn::Names:
+    case GridColumn::NameList:
         option->text = lines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
         break;
     case GridColumn::Wrapped:
@@ -90,13 +90,13 @@ void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex 
     }
 }
 
-QSize GridCells::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const auto text = GridDelegate::sizeHint(option, index);
     return records->tree && index.column() == 0 ? text + QSize(arrow({}, index).right(), 0) : text;
 }
 
-void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     GridDelegate::paint(painter, option, index);
     const auto kind = records->columns[index.column()].kind;
@@ -142,8 +142,8 @@ static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
             std::max(corner.y(), room.top())};
 }
 
-bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
-                          const QModelIndex &index)
+bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+                                 const QModelIndex &index)
 {
     if (event->type() != QEvent::ToolTip || !index.isValid())
         return GridDelegate::helpEvent(event, view, option, index);
@@ -158,7 +158,7 @@ bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QSty
     return true;
 }
 
-QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
+QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
     if (!editor) // this row stays as it is
@@ -174,36 +174,36 @@ QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, 
 }
 
 // What is typed in has the whole cell, also where an icon stands in it.
-void GridCells::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
-                                     const QModelIndex &index) const
+void GridCellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                                            const QModelIndex &index) const
 {
     auto cell = option;
     initStyleOption(&cell, index);
     editor->setGeometry(cell.rect);
 }
 
-void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const
+void GridCellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
     GridDelegate::setEditorData(editor, index);
     if (!editor->property("shown").isValid())
         editor->setProperty("shown", valueOf(editor));
 }
 
-void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
-    if (const auto *field = qobject_cast<DropField *>(editor); field && field->isSettling())
+    if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
     const auto value = valueOf(editor);
     // A date that was refused doesn't empty its cell, nor does a text that is no number.
-    if (const auto why = leftReason(editor); !why.isEmpty() && value.typeId() != QMetaType::QString)
-        return remark(Control::tableOf(editor), why);
+    if (const auto why = fieldError(editor); !why.isEmpty() && value.typeId() != QMetaType::QString)
+        return showFieldHint(Control::tableOf(editor), why);
     const auto *line = qobject_cast<QLineEdit *>(editor);
     const bool edited = value != editor->property("shown") || (line && line->isModified());
     if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
         GridDelegate::setModelData(editor, model, index);
 }
 
-QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const
+QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
     if (records->columns[index.column()].kind != GridColumn::Message)
         return {};
@@ -212,13 +212,13 @@ QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint po
     return body.documentLayout()->anchorAt(point - room.topLeft());
 }
 
-int GridCells::heightFor(const QModelIndex &index, int width) const
+int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
 {
     const auto text = index.data().toString();
     const QFontMetrics metrics{QFont()};
     const int room = width - 2 * textMargin();
     switch (records->columns[index.column()].kind) {
-    case GridColumn::Names:
+    case GridColumn::NameList:
         return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, room, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
@@ -229,13 +229,13 @@ int GridCells::heightFor(const QModelIndex &index, int width) const
     }
 }
 
-GridHead::GridHead(QTableView *view, const RecordModel *records, Density density)
+SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, Density density)
     : GridHeader(view, density)
     , view(view)
     , records(records)
 {}
 
-void GridHead::paintSection(QPainter *painter, const QRect &rect, int section) const
+void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     GridHeader::paintSection(painter, rect, section);
     if (records->columns.value(section).kind != GridColumn::Select)
@@ -250,7 +250,7 @@ void GridHead::paintSection(QPainter *painter, const QRect &rect, int section) c
     style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
 }
 
-void GridHead::mouseReleaseEvent(QMouseEvent *event)
+void SelectAllHeader::mouseReleaseEvent(QMouseEvent *event)
 {
     const int section = logicalIndexAt(event->pos());
     if (records->columns.value(section).kind != GridColumn::Select) {

@@ -5,12 +5,12 @@
 class RecordModel;
 
 // The cells of a grid: branches, boxes, several lines, formatted messages, fields to type in.
-class GridCells : public GridDelegate
+class GridCellDelegate : public GridDelegate
 {
     Q_OBJECT
 
 public:
-    GridCells(QAbstractItemView *view, const RecordModel *records, Density density);
+    GridCellDelegate(QAbstractItemView *view, const RecordModel *records, Density density);
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
@@ -40,12 +40,12 @@ private:
 };
 
 // The head of a grid. Over the boxes that select rows stands one that selects all.
-class GridHead : public GridHeader
+class SelectAllHeader : public GridHeader
 {
     Q_OBJECT
 
 public:
-    GridHead(QTableView *view, const RecordModel *records, Density density);
+    SelectAllHeader(QTableView *view, const RecordModel *records, Density density);
 
 protected:
     void paintSection(QPainter *painter, const QRect &rect, int section) const override;

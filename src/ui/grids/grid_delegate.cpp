@@ -2,7 +2,7 @@
 
 #include "base/record.h"
 #include "ui/forms/control.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 
 #include <QAbstractItemView>
 #include <QLineEdit>
@@ -110,7 +110,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     option.backgroundBrush = {};
     option.features &= ~QStyleOptionViewItem::Alternate;
     if (enabled && coloured && !selected && !index.data(Qt::ForegroundRole).isValid())
-        option.palette.setColor(QPalette::Text, Theme::textOn(fill));
+        option.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
     // It is read as ever while nothing can be chosen.
     option.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
     option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
@@ -140,8 +140,8 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view) {
         // From a click on a header, say: keys would be lost while the cell is open.
-        const auto goBack = [this] { isSlipLeft(view) && returnToLeft(viewport); };
-        if (event->type() == QEvent::FocusIn && isSlipLeft(view))
+        const auto goBack = [this] { isInvalidCellOpen(view) && focusInvalidField(viewport); };
+        if (event->type() == QEvent::FocusIn && isInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
         return false;
     }
@@ -150,13 +150,13 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         auto *line = qobject_cast<QLineEdit *>(object);
         // What is no number is no price: its cell stays open, and only Esc leaves it.
-        if (!Control::fault(static_cast<QWidget *>(object)).isEmpty()) {
+        if (!Control::inputError(static_cast<QWidget *>(object)).isEmpty()) {
             static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
             if (event->type() == QEvent::FocusOut)
                 return false;
             if (std::ranges::count(leaving, key) > 0)
-                return returnToLeft(viewport);
+                return focusInvalidField(viewport);
         }
         if (!line || (key != Qt::Key_Return && key != Qt::Key_Enter))
             return QStyledItemDelegate::eventFilter(object, event);
@@ -165,7 +165,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         return true;
     }
     if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
-        returnToLeft(viewport))
+        focusInvalidField(viewport))
         return true;
     if (event->type() == QEvent::MouseMove)
         hover(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
@@ -188,11 +188,11 @@ void GridDelegate::hover(int row)
     repaint(row);
 }
 
-bool isSlipLeft(const QAbstractItemView *view)
+bool isInvalidCellOpen(const QAbstractItemView *view)
 {
     const auto cells = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(cells, [now = view->window()->focusWidget()](const auto *cell) {
-        return cell != now && !Control::fault(cell).isEmpty();
+        return cell != now && !Control::inputError(cell).isEmpty();
     });
 }
 
@@ -274,7 +274,7 @@ QSize GridHeader::sectionSizeFromContents(int section) const
             Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
 }
 
-void dressGrid(QTableView *table, Density density)
+void applyGridStyle(QTableView *table, Density density)
 {
     table->setItemDelegate(new GridDelegate(table, density));
     table->setHorizontalHeader(new GridHeader(table, density));

@@ -43,7 +43,7 @@ private:
 
 // Rows that come wait for whoever types in a cell. A slip that was left there, which nobody can take, goes with its
 // row.
-bool isSlipLeft(const QAbstractItemView *view);
+bool isInvalidCellOpen(const QAbstractItemView *view);
 
 // Captions stand like the cells below them; the arrow points up while the column ascends.
 class GridHeader : public QHeaderView
@@ -65,4 +65,4 @@ private:
 };
 
 // Gives a table the program's look: delegate, header, row heights, selection by row.
-void dressGrid(QTableView *, Density = Density::Normal);
+void applyGridStyle(QTableView *, Density = Density::Normal);

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/second_press.h"
+#include "ui/input/double_click_filter.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
@@ -29,17 +29,17 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     previousButton = button([this] { return currentPage - 1; });
     nextButton = button([this] { return currentPage + 1; });
     endButton = button([this] { return totalPage; });
-    SecondPress::steps(previousButton);
-    SecondPress::steps(nextButton);
+    DoubleClickFilter::allowRepeatedClicks(previousButton);
+    DoubleClickFilter::allowRepeatedClicks(nextButton);
     beginButton->setText(QStringLiteral("1"));
     previousButton->setIcon(icon("left"));
     nextButton->setIcon(icon("right"));
 
     Row row{noMargin, stretch, recordLabel, beginButton, previousButton};
     for (int i = 0; i < 4; ++i) {
-        numbers.append(button([this, i] { return numbers[i]->text().toInt(); }));
-        numbers[i]->setCheckable(true);
-        row->addWidget(numbers[i]);
+        pageButtons.append(button([this, i] { return pageButtons[i]->text().toInt(); }));
+        pageButtons[i]->setCheckable(true);
+        row->addWidget(pageButtons[i]);
     }
     row->addWidget(nextButton);
     row->addWidget(endButton);
@@ -50,7 +50,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     setPlaceholder(inputPage, "goto");
     inputPage->setFixedWidth(Theme::size(60));
     connect(inputPage, &QLineEdit::returnPressed, this, [this] {
-        if (const auto page = typedPage(inputPage->text(), totalPage))
+        if (const auto page = parsePageNumber(inputPage->text(), totalPage))
             goToPage(*page);
         inputPage->clear();
     });
@@ -62,14 +62,14 @@ void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
 void PageBar::goToPage(int page)
 {
     if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
-        turning();
-        isTurned = true;
-        ask(page);
+        beforePageChange();
+        isPageChangedByUser = true;
+        fetchPage(page);
     } else
         showButtons();
 }
 
-void PageBar::ask(int page)
+void PageBar::fetchPage(int page)
 {
     // The rows of the page before stand until the answer comes, which it may not.
     showButtons();
@@ -79,9 +79,9 @@ void PageBar::ask(int page)
 
 void PageBar::clear()
 {
-    latest.forget();
+    latest.discardPending();
     currentPage = totalPage = totalRecords = 0;
-    isTurned = false;
+    isPageChangedByUser = false;
     recordLabel->clear();
     show({});
     showButtons();
@@ -93,7 +93,7 @@ void PageBar::showPage(int page, const Container &answer)
     totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
     // The last page goes with its last row.
     if (page > totalPage && totalPage > 0) {
-        ask(totalPage);
+        fetchPage(totalPage);
         return;
     }
     recordLabel->setText(
@@ -101,7 +101,7 @@ void PageBar::showPage(int page, const Container &answer)
     show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();
-    if (std::exchange(isTurned, false) && isAncestorOf(window()->focusWidget()))
+    if (std::exchange(isPageChangedByUser, false) && isAncestorOf(window()->focusWidget()))
         grid->setFocus(Qt::OtherFocusReason);
     showButtons();
 }
@@ -110,19 +110,19 @@ void PageBar::showButtons()
 {
     // Beside a form the pages next to this one take the place of the arrows.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const auto window = pageWindow(currentPage, totalPage, isNarrow ? 3 : int(numbers.size()));
-    for (int i = 0; i < numbers.size(); ++i) {
+    const auto window = pageWindow(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
+    for (int i = 0; i < pageButtons.size(); ++i) {
         const int page = window.first + i;
-        numbers[i]->setText(QString::number(page));
-        numbers[i]->setChecked(page == currentPage);
-        numbers[i]->setVisible(page <= window.last);
+        pageButtons[i]->setText(QString::number(page));
+        pageButtons[i]->setChecked(page == currentPage);
+        pageButtons[i]->setVisible(page <= window.last);
     }
     endButton->setText(QString::number(totalPage));
     beginButton->setVisible(window.begin);
     previousButton->setVisible(window.previous && !isNarrow);
     nextButton->setVisible(window.next && !isNarrow);
     endButton->setVisible(window.end);
-    inputPage->setVisible(totalPage > numbers.size());
+    inputPage->setVisible(totalPage > pageButtons.size());
 }
 
 PageWindow pageWindow(int currentPage, int totalPage, int showPages)
@@ -139,7 +139,7 @@ PageWindow pageWindow(int currentPage, int totalPage, int showPages)
     return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
 }
 
-std::optional<int> typedPage(const QString &text, int totalPage)
+std::optional<int> parsePageNumber(const QString &text, int totalPage)
 {
     bool isNumber = false;
     const double page = text.toDouble(&isNumber);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 
 #include <QFrame>
 
@@ -25,16 +25,16 @@ public:
     // All rows are one page, with a size of 0.
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
-    std::function<void(int page, int pageSize, Reply<Container> show)> fetch;
+    std::function<void(int page, int pageSize, Callback<Container> show)> fetch;
     // Another page of what stands in the grid is asked for.
-    std::function<void()> turning = [] {};
+    std::function<void()> beforePageChange = [] {};
     // Puts the rows of a page into the grid, unless a list has more to do with them.
     std::function<void(const QVariantList &rows)> show;
 
     void setPageSize(int size) { pageSize = size; }
     // Page 1, for a new question.
-    void restart() { ask(1); }
-    void reload() { ask(std::max(1, currentPage)); }
+    void restart() { fetchPage(1); }
+    void reload() { fetchPage(std::max(1, currentPage)); }
     // No pages; answers that are still out are dropped.
     void clear();
     // Nothing happens for a page that isn't there.
@@ -46,17 +46,17 @@ public:
     void showTotalRecords(bool show);
 
 private:
-    void ask(int page);
+    void fetchPage(int page);
     void showPage(int page, const Container &answer);
     void showButtons();
 
     Grid *grid;
     int pageSize;
     int currentPage = 0, totalPage = 0, totalRecords = 0;
-    bool isTurned = false; // by the user, who goes on in the grid
-    Latest latest;
+    bool isPageChangedByUser = false; // by the user, who goes on in the grid
+    StaleReplyFilter latest;
     QPushButton *beginButton, *previousButton, *nextButton, *endButton;
-    QList<QPushButton *> numbers;
+    QList<QPushButton *> pageButtons;
     QLineEdit *inputPage;
     ElidedLabel *recordLabel;
 };
@@ -69,4 +69,4 @@ struct PageWindow
 };
 PageWindow pageWindow(int currentPage, int totalPage, int showPages = 4);
 // The page that a typed text asks for; none for an empty text or one that is no number.
-std::optional<int> typedPage(const QString &text, int totalPage);
+std::optional<int> parsePageNumber(const QString &text, int totalPage);

@@ -16,13 +16,13 @@ const QString checked = QStringLiteral("checked"), unchecked = QStringLiteral("u
 
 } // namespace
 
-QVariant localValue(const QVariant &row, QByteArrayView field)
+QVariant localizedValue(const QVariant &row, QByteArrayView field)
 {
     const auto bar = field.indexOf('|');
     if (bar < 0)
         return value(row, field);
     const auto chinese = value(row, field.first(bar)), other = value(row, field.sliced(bar + 1));
-    return LanguageUtil::localName(chinese.toString(), other.toString());
+    return LanguageUtil::localizedName(chinese.toString(), other.toString());
 }
 
 bool isNumber(const QVariant &value)
@@ -43,7 +43,7 @@ void RecordModel::setColumns(const QList<GridColumn> &newColumns)
 {
     beginResetModel();
     columns = newColumns;
-    numbers.clear();
+    isNumberCache.clear();
     endResetModel();
 }
 
@@ -59,24 +59,24 @@ RecordModel::Nodes RecordModel::makeNodes(const QVariantList &rows, Node *parent
 void RecordModel::setRows(const QVariantList &rows)
 {
     beginResetModel();
-    top = makeNodes(rows, nullptr);
+    topNodes = makeNodes(rows, nullptr);
     if (!rows.isEmpty()) // else the captions stay where they are
-        numbers.clear();
-    sortNodes(top);
+        isNumberCache.clear();
+    sortNodes(topNodes);
     shown.clear();
-    shown.reserve(top.size());
-    for (const auto &node : top)
+    shown.reserve(topNodes.size());
+    for (const auto &node : topNodes)
         shown.push_back(node.get());
     endResetModel();
 }
 
-QVariant RecordModel::whole(const Node &node)
+QVariant RecordModel::withChildren(const Node &node)
 {
     if (!node.loaded)
         return node.row;
     QVariantList children;
     for (const auto &child : node.children)
-        children.append(whole(*child));
+        children.append(withChildren(*child));
     auto row = node.row;
     ::setValue(row, "children", children);
     return row;
@@ -85,9 +85,9 @@ QVariant RecordModel::whole(const Node &node)
 QVariantList RecordModel::rows() const
 {
     QVariantList rows;
-    rows.reserve(top.size());
-    for (const auto &node : top)
-        rows.append(whole(*node));
+    rows.reserve(topNodes.size());
+    for (const auto &node : topNodes)
+        rows.append(withChildren(*node));
     return rows;
 }
 
@@ -102,7 +102,7 @@ void RecordModel::addRow(const QVariant &value, int before)
 {
     auto *next = before < 0 ? nullptr : shown[before];
     auto *parent = next ? next->parent : nullptr;
-    auto &nodes = next ? siblings(*next) : top;
+    auto &nodes = next ? siblings(*next) : topNodes;
     const auto place =
         std::find_if(nodes.begin(), nodes.end(), [next](const auto &node) { return node.get() == next; });
     const int row = next ? before : rowCount();
@@ -112,7 +112,7 @@ void RecordModel::addRow(const QVariant &value, int before)
     endInsertRows();
 }
 
-int RecordModel::below(int row) const
+int RecordModel::countVisibleDescendants(int row) const
 {
     const auto *node = shown[row];
     const auto isBelow = [node](const Node *other) {
@@ -129,7 +129,7 @@ int RecordModel::below(int row) const
 void RecordModel::removeRow(int row)
 {
     const auto *node = shown[row];
-    const int last = row + below(row);
+    const int last = row + countVisibleDescendants(row);
     auto *parent = node->parent;
     beginRemoveRows({}, row, last);
     shown.erase(shown.begin() + row, shown.begin() + last + 1);
@@ -172,7 +172,7 @@ bool RecordModel::isBranch(const Node &node)
     return node.loaded ? !node.children.empty() : !value(node.row, "children").value<QVariantList>().isEmpty();
 }
 
-void RecordModel::load(Node &node) const
+void RecordModel::createChildNodes(Node &node) const
 {
     if (std::exchange(node.loaded, true))
         return;
@@ -180,12 +180,12 @@ void RecordModel::load(Node &node) const
     sortNodes(node.children);
 }
 
-void RecordModel::list(const Nodes &nodes, std::vector<Node *> &into) const
+void RecordModel::appendVisible(const Nodes &nodes, std::vector<Node *> &into) const
 {
     for (const auto &node : nodes) {
         into.push_back(node.get());
         if (node->open)
-            list(node->children, into);
+            appendVisible(node->children, into);
     }
 }
 
@@ -195,15 +195,15 @@ void RecordModel::setOpen(int row, bool open)
     if (node->open == open || !tree || !isBranch(*node))
         return;
     if (open) {
-        load(*node);
+        createChildNodes(*node);
         std::vector<Node *> added;
-        list(node->children, added);
+        appendVisible(node->children, added);
         beginInsertRows({}, row + 1, row + int(added.size()));
         node->open = true;
         shown.insert(shown.begin() + row + 1, added.begin(), added.end());
         endInsertRows();
     } else {
-        const int count = below(row);
+        const int count = countVisibleDescendants(row);
         beginRemoveRows({}, row + 1, row + count);
         shown.erase(shown.begin() + row + 1, shown.begin() + row + 1 + count);
         // The branches below close with it.
@@ -234,12 +234,12 @@ void RecordModel::setChildren(int row, const QVariantList &children)
         Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
-void RecordModel::setMark(Node &node, const QByteArray &field, const QString &mark)
+void RecordModel::setCheckState(Node &node, const QByteArray &field, const QString &mark)
 {
     ::setValue(node.row, field, mark);
-    load(node);
+    createChildNodes(node);
     for (auto &child : node.children)
-        setMark(*child, field, mark);
+        setCheckState(*child, field, mark);
 }
 
 bool RecordModel::toggle(const QModelIndex &cell)
@@ -248,14 +248,14 @@ bool RecordModel::toggle(const QModelIndex &cell)
     auto *node = shown[cell.row()];
     const auto ticked = value(node->row, column.field);
     const auto now = ticked.toString();
-    if (column.kind == GridColumn::Tick && ticked.typeId() == QMetaType::Bool)
+    if (column.kind == GridColumn::CheckBox && ticked.typeId() == QMetaType::Bool)
         return setData(cell, !ticked.toBool());
-    if (column.kind == GridColumn::Tick)
+    if (column.kind == GridColumn::CheckBox)
         return setData(cell, now == u"T" ? "F" : "T");
-    if (column.kind != GridColumn::Mark)
+    if (column.kind != GridColumn::TriStateBox)
         return false;
 
-    setMark(*node, column.field, now == checked ? unchecked : checked);
+    setCheckState(*node, column.field, now == checked ? unchecked : checked);
     for (auto *parent = node->parent; parent; parent = parent->parent) {
         const auto all = [&](const QString &mark) {
             return std::all_of(parent->children.begin(), parent->children.end(),
@@ -270,7 +270,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
 
 QVariant RecordModel::content(const QVariant &row, int column) const
 {
-    return columns[column].text ? columns[column].text(row) : localValue(row, columns[column].field);
+    return columns[column].text ? columns[column].text(row) : localizedValue(row, columns[column].field);
 }
 
 QString RecordModel::text(const QVariant &row, int column) const
@@ -280,31 +280,31 @@ QString RecordModel::text(const QVariant &row, int column) const
         const auto &format = columns[column].format;
         return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
     }
-    return plainText(shown);
+    return valueToText(shown);
 }
 
 // What the hotel has named in Chinese alone may stand among its translations; names of people and companies don't.
-QString RecordModel::localText(const QVariant &row, int column) const
+QString RecordModel::localizedText(const QVariant &row, int column) const
 {
     const auto &field = columns[column].field;
     const auto shown = text(row, column);
     const auto bar = field.indexOf("escript|");
     if (bar < 0 || columns[column].text || shown != value(row, field.first(bar + 7)).toString())
         return shown;
-    return LangFacadeService::translated(shown, {this, [this, column] {
-                                                     if (!this->shown.empty())
-                                                         Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
-                                                             index(0, column), index(rowCount() - 1, column));
-                                                 }});
+    return LangFacadeService::translate(shown, {this, [this, column] {
+                                                    if (!this->shown.empty())
+                                                        Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
+                                                            index(0, column), index(rowCount() - 1, column));
+                                                }});
 }
 
 // As the columns show them.
 QString RecordModel::nameOf(const QVariant &row) const
 {
     QStringList parts;
-    for (const auto &name : names) {
+    for (const auto &name : nameFields) {
         const auto column = std::ranges::find(columns, name, &GridColumn::field);
-        parts << (column == columns.end() ? plainText(localValue(row, name))
+        parts << (column == columns.end() ? valueToText(localizedValue(row, name))
                                           : text(row, int(column - columns.begin())));
     }
     parts.removeAll({});
@@ -314,8 +314,8 @@ QString RecordModel::nameOf(const QVariant &row) const
 // A column of numbers stands right, its caption too; the first rows tell.
 bool RecordModel::isNumberColumn(int column) const
 {
-    const auto known = numbers.constFind(column);
-    if (known != numbers.constEnd())
+    const auto known = isNumberCache.constFind(column);
+    if (known != isNumberCache.constEnd())
         return *known;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
@@ -325,7 +325,7 @@ bool RecordModel::isNumberColumn(int column) const
             break;
     }
     if (!shown.empty())
-        numbers[column] = number;
+        isNumberCache[column] = number;
     return number;
 }
 
@@ -335,10 +335,10 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
         return {};
     const auto &column = columns[index.column()];
     const auto &row = shown[index.row()]->row;
-    const bool box = column.kind == GridColumn::Tick || column.kind == GridColumn::Mark;
+    const bool box = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateBox;
     switch (role) {
     case Qt::DisplayRole:
-        return box || column.kind == GridColumn::Select ? QString() : localText(row, index.column());
+        return box || column.kind == GridColumn::Select ? QString() : localizedText(row, index.column());
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:
@@ -396,7 +396,7 @@ bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
     if (!columns[column].text)
         return false;
     for (const auto &node : nodes)
-        if (const auto held = value(node->row, columns[column].field); !plainText(held).isEmpty())
+        if (const auto held = value(node->row, columns[column].field); !valueToText(held).isEmpty())
             return DateUtils::toDate(held).isValid() && content(node->row, column).typeId() == QMetaType::QString;
     return false;
 }
@@ -419,7 +419,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto held = value(row, columns[column].field);
         const auto date = DateUtils::toDate(held);
-        return date.isValid() || plainText(held).isEmpty() ? date : content(row, column);
+        return date.isValid() || valueToText(held).isEmpty() ? date : content(row, column);
     };
     std::vector<Key> keys;
     keys.reserve(nodes.size());
@@ -453,9 +453,9 @@ void RecordModel::sort(int column, Qt::SortOrder order)
     std::vector<const Node *> nodes;
     for (const auto &index : before)
         nodes.push_back(shown[index.row()]);
-    sortNodes(top);
+    sortNodes(topNodes);
     shown.clear();
-    list(top, shown);
+    appendVisible(topNodes, shown);
     if (!before.isEmpty()) {
         QHash<const Node *, int> places;
         for (size_t row = 0; row < shown.size(); ++row)

@@ -13,12 +13,12 @@ struct GridColumn
 {
     enum Kind : quint8 {
         Text,
-        Names,   // entries separated by semicolons, one a line
-        Wrapped, // breaks its lines
-        Tick,    // a box for a field that holds "T" or "F", or true or false
-        Mark,    // a box for a field that holds "checked", "unchecked" or, above its children, "indeterminate"
-        Select,  // a box that adds the row to the selection
-        Message, // formatted text with links
+        NameList,    // entries separated by semicolons, one a line
+        Wrapped,     // breaks its lines
+        CheckBox,    // a box for a field that holds "T" or "F", or true or false
+        TriStateBox, // a box for a field that holds "checked", "unchecked" or, above its children, "indeterminate"
+        Select,      // a box that adds the row to the selection
+        Message,     // formatted text with links
     };
 
     QByteArray field{}; // "masterBase.rmno"; "descript|descriptEn" is read in the user's language
@@ -35,7 +35,7 @@ struct GridColumn
 
 // The field of a row; of "descript|descriptEn" the first in Chinese, else the second, and the other where that is
 // empty.
-QVariant localValue(const QVariant &row, QByteArrayView field);
+QVariant localizedValue(const QVariant &row, QByteArrayView field);
 // Whether a value is a number or an amount, and no text of digits.
 bool isNumber(const QVariant &value);
 
@@ -46,7 +46,7 @@ class RowIdentity
 {
 public:
     RowIdentity(const char *field = "id")
-        : key([field = QByteArray(field)](const QVariant &row) { return plainText(value(row, field)); })
+        : key([field = QByteArray(field)](const QVariant &row) { return valueToText(value(row, field)); })
     {}
     template <class F>
     requires std::is_invocable_r_v<QString, F, const QVariant &> RowIdentity(F key)
@@ -70,7 +70,7 @@ public:
     QList<GridColumn> columns;
     bool tree = false;
     RowIdentity identity;
-    QByteArrayList names; // the fields that tell a person which row is meant
+    QByteArrayList nameFields; // the fields that tell a person which row is meant
     RowColour rowColour;
     std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
@@ -100,7 +100,7 @@ public:
 
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
-    QString localText(const QVariant &row, int column) const; // or the hotel's translation, once it is known
+    QString localizedText(const QVariant &row, int column) const; // or the hotel's translation, once it is known
     QString nameOf(const QVariant &row) const;
     // The column's texts stand at the right.
     bool isNumberColumn(int column) const;
@@ -130,20 +130,20 @@ private:
     };
 
     Nodes makeNodes(const QVariantList &rows, Node *parent) const;
-    void load(Node &node) const;
+    void createChildNodes(Node &node) const;
     static bool isBranch(const Node &node);
-    static QVariant whole(const Node &node);
-    Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : top; }
-    void list(const Nodes &nodes, std::vector<Node *> &into) const;
+    static QVariant withChildren(const Node &node);
+    Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
+    void appendVisible(const Nodes &nodes, std::vector<Node *> &into) const;
     // How many rows below a node are shown.
-    int below(int row) const;
+    int countVisibleDescendants(int row) const;
     bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
-    void setMark(Node &node, const QByteArray &field, const QString &mark);
+    void setCheckState(Node &node, const QByteArray &field, const QString &mark);
 
-    Nodes top;
+    Nodes topNodes;
     std::vector<Node *> shown;
-    mutable QHash<int, bool> numbers; // by column
+    mutable QHash<int, bool> isNumberCache; // by column
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;
 };

@@ -3,10 +3,10 @@
 #include "base/text/language.h"
 #include "local/language_util.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/grids/grid_delegate.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/passing_note.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/toast.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -14,17 +14,17 @@
 #include <QScrollBar>
 
 // The cells of a sheet, and the field that a figure is typed in.
-class SheetCells : public GridDelegate
+class SheetDelegate : public GridDelegate
 {
 public:
-    explicit SheetCells(SheetTable *sheet)
+    explicit SheetDelegate(SheetTable *sheet)
         : GridDelegate(sheet, Density::Board)
         , sheet(sheet)
     {}
 
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
     {
-        auto *input = new NumericTextinput(sheet->form, parent);
+        auto *input = new NumericTextinput(sheet->amountFormat, parent);
         input->setFrame(false);
         connect(input, &QLineEdit::textEdited, sheet, &SheetTable::typingChanged);
         return input;
@@ -33,10 +33,10 @@ public:
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &) const override
     {
         const auto *input = static_cast<QLineEdit *>(editor);
-        if (const auto why = leftReason(editor); !why.isEmpty())
-            remark(sheet, why);
+        if (const auto why = fieldError(editor); !why.isEmpty())
+            showFieldHint(sheet, why);
         else if (input->isModified())
-            sheet->write(sheet->targets, input->text());
+            sheet->write(sheet->editTargets, input->text());
     }
 
 protected:
@@ -48,7 +48,7 @@ protected:
         if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
             (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return GridDelegate::eventFilter(object, event);
-        if (returnToLeft(sheet->viewport()))
+        if (focusInvalidField(sheet->viewport()))
             return true;
         const QKeyEvent copy(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
@@ -64,7 +64,7 @@ private:
 static QTableView *makeFixed(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixed = new QTableView(sheet);
-    dressGrid(fixed, Density::Board);
+    applyGridStyle(fixed, Density::Board);
     fixed->setHorizontalHeader(new GridHeader(fixed));
     fixed->setModel(model);
     fixed->setFocusPolicy(Qt::NoFocus);
@@ -82,12 +82,12 @@ static QTableView *makeFixed(SheetTable *sheet, QAbstractItemModel *model)
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
     : QTableView(parent)
-    , fixed(fixedWidths.isEmpty() ? nullptr : makeFixed(this, model))
+    , fixedColumns(fixedWidths.isEmpty() ? nullptr : makeFixed(this, model))
 {
-    dressGrid(this, Density::Board);
+    applyGridStyle(this, Density::Board);
     delete itemDelegate();
     setHorizontalHeader(new GridHeader(this));
-    setItemDelegate(new SheetCells(this));
+    setItemDelegate(new SheetDelegate(this));
     setModel(model);
     horizontalHeader()->setStretchLastSection(false);
     horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
@@ -95,7 +95,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setSelectionMode(ContiguousSelection);
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setVerticalScrollMode(ScrollPerPixel);
-    TypedAhead::guard(this);
+    TypeAhead::guardAmountField(this);
 
     // What stays in view takes the place of the row heads.
     auto *heads = verticalHeader();
@@ -107,15 +107,15 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
         for (int column = 0; column < this->model()->columnCount(); ++column) {
             const bool stays = column < fixedWidths.size();
             setColumnHidden(column, stays);
-            if (!fixed)
+            if (!fixedColumns)
                 continue;
-            fixed->setColumnHidden(column, !stays);
+            fixedColumns->setColumnHidden(column, !stays);
             if (stays) {
-                fixed->setColumnWidth(column, Theme::size(fixedWidths[column]));
-                width += fixed->columnWidth(column);
+                fixedColumns->setColumnWidth(column, Theme::size(fixedWidths[column]));
+                width += fixedColumns->columnWidth(column);
             }
         }
-        if (fixed)
+        if (fixedColumns)
             heads->setFixedWidth(width);
         fitColumns();
     };
@@ -126,9 +126,9 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
             if (!isColumnHidden(column))
                 setColumnWidth(column, std::max(columnWidth(column), sizeHintForColumn(column)));
     });
-    connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);
-    if (fixed)
-        connect(fixed->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);
+    connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
+    if (fixedColumns)
+        connect(fixedColumns->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
     fit();
 }
 
@@ -144,11 +144,11 @@ void SheetTable::fitColumns()
 void SheetTable::updateGeometries()
 {
     QTableView::updateGeometries();
-    if (!fixed)
+    if (!fixedColumns)
         return;
     const auto heads = verticalHeader()->geometry();
     const int top = horizontalHeader()->geometry().top();
-    fixed->setGeometry(heads.left(), top, heads.width(), heads.bottom() + 1 - top);
+    fixedColumns->setGeometry(heads.left(), top, heads.width(), heads.bottom() + 1 - top);
 }
 
 void SheetTable::selectFirst()
@@ -188,10 +188,10 @@ bool SheetTable::write(const QModelIndex &cell, const QString &text)
         return false;
     if (text.isEmpty())
         return model()->setData(cell, {});
-    auto copied = form; // with all decimals of another program, which are rounded
+    auto copied = amountFormat; // with all decimals of another program, which are rounded
     copied.floatFigure = 9;
-    const auto figure = amountIn(text, copied);
-    return figure && model()->setData(cell, formatAmount(*figure, form).toDouble());
+    const auto figure = parseTypedAmount(text, copied);
+    return figure && model()->setData(cell, formatAmount(*figure, amountFormat).toDouble());
 }
 
 void SheetTable::write(const QModelIndexList &cells, const QString &text)
@@ -200,12 +200,12 @@ void SheetTable::write(const QModelIndexList &cells, const QString &text)
     for (const auto &cell : cells)
         isTaken &= write(cell, text);
     if (!isTaken)
-        sayRefused(text);
+        showRejectedToast(text);
 }
 
-void SheetTable::sayRefused(const QString &text)
+void SheetTable::showRejectedToast(const QString &text)
 {
-    sayInPassing(LanguageUtil::getMessage(Language::text("sheet_refused"), text), Passing::Fault);
+    showToast(LanguageUtil::getMessage(Language::text("sheet_refused"), text), ToastKind::Error);
 }
 
 void SheetTable::copyDown()
@@ -257,7 +257,7 @@ void SheetTable::paste()
         }
     }
     if (!refusals.isEmpty())
-        sayRefused(refusals.size() > 5 ? refusals.first(5).join(", ") + u'…' : refusals.join(", "));
+        showRejectedToast(refusals.size() > 5 ? refusals.first(5).join(", ") + u'…' : refusals.join(", "));
 }
 
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
@@ -266,13 +266,13 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     if (isAsked && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
     if (isAsked && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
-        Q_EMIT refused(index);
+        Q_EMIT editRejected(index);
         return false;
     }
     const auto selected = selectedIndexes();
     if (isAsked && state() != EditingState) {
         editedCell = index;
-        targets = selected.contains(index) ? selected : QModelIndexList{index};
+        editTargets = selected.contains(index) ? selected : QModelIndexList{index};
     }
     const bool begins = QTableView::edit(index, trigger, event);
     if (auto *input = indexWidget(index); begins && input && trigger == AnyKeyPressed)
@@ -282,17 +282,17 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isOne = targets.size() == 1 && currentIndex() == editedCell;
+    const bool isOne = editTargets.size() == 1 && currentIndex() == editedCell;
     const bool isLeft = hint != QAbstractItemDelegate::RevertModelCache;
     QTableView::closeEditor(editor, isLeft ? QAbstractItemDelegate::NoHint : hint);
     if (isOne && hint == QAbstractItemDelegate::SubmitModelCache)
-        goOn(onward, 1);
+        moveCurrentCell(enterDirection, 1);
     else if (isOne && (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
-        goOn(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
+        moveCurrentCell(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
     Q_EMIT typingChanged();
 }
 
-bool SheetTable::goOn(Qt::Orientation way, int step)
+bool SheetTable::moveCurrentCell(Qt::Orientation way, int step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
     if (way == Qt::Vertical) {
@@ -348,11 +348,11 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        goOn(onward, 1);
+        moveCurrentCell(enterDirection, 1);
         return;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (!goOn(Qt::Horizontal, event->key() == Qt::Key_Tab ? 1 : -1))
+        if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? 1 : -1))
             event->ignore(); // leaves the sheet
         return;
     default:

@@ -20,10 +20,10 @@ class SheetTable : public QTableView
 public:
     explicit SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths = {}, QWidget *parent = nullptr);
 
-    AmountForm form;
-    Qt::Orientation onward = Qt::Vertical;
+    AmountFormat amountFormat;
+    Qt::Orientation enterDirection = Qt::Vertical;
     // The columns that stay in view, if any.
-    QTableView *const fixed;
+    QTableView *const fixedColumns;
 
     // The top left figure.
     void selectFirst();
@@ -37,11 +37,11 @@ public:
 Q_SIGNALS:
     // With the mouse or the keys; another press on the same cell counts, too.
     void cellPicked(const QModelIndex &cell);
-    void headPicked(int column);
+    void headerClicked(int column);
     // The first key of a figure, and its end.
     void typingChanged();
     // Somebody wants to type in a cell that isn't typed in.
-    void refused(const QModelIndex &cell);
+    void editRejected(const QModelIndex &cell);
 
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
@@ -53,17 +53,17 @@ protected:
     void keyboardSearch(const QString &) override {} // would go elsewhere before the next digit
 
 private:
-    friend class SheetCells;
+    friend class SheetDelegate;
     void selectTo(const QModelIndex &cell);
-    bool goOn(Qt::Orientation way, int step);
+    bool moveCurrentCell(Qt::Orientation way, int step);
     // Takes a text that is a figure, or none to clear the cell.
     bool write(const QModelIndex &cell, const QString &text);
     void write(const QModelIndexList &cells, const QString &text);
-    void sayRefused(const QString &text);
+    void showRejectedToast(const QString &text);
     void copy() const;
     void paste();
     void fitColumns();
 
     QPersistentModelIndex editedCell;
-    QModelIndexList targets; // of what is being typed
+    QModelIndexList editTargets; // of what is being typed
 };

@@ -15,20 +15,21 @@ QList<GridColumn> ChangeLog::columns()
             {"newValue", "log_after", 160}};
 }
 
-void ChangeLog::load(const QString &entity, const QString &id, const Reply<QVariantList> &rows)
+void ChangeLog::load(const QString &entity, const QString &id, const Callback<QVariantList> &rows)
 {
     LogFacadeService::listLogInfo(
         entity, id, 0, 5000, {},
-        {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
 }
 
 void ChangeLog::open(const QString &entity, const QString &id)
 {
     auto *window = new AbstractWnd("log");
-    auto *list = new ListView(
-        {.source = [=](const ListQuery &,
-                       const Reply<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show); },
-         .columns = columns()});
+    auto *list = new ListView({.source =
+                                   [=](const ListQuery &, const Callback<Container> &show) {
+                                       LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show);
+                                   },
+                               .columns = columns()});
     list->setMinimumSize(Theme::size(660), Theme::size(360));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);

@@ -1,6 +1,6 @@
 #include "ui/lists/list_query.h"
 
-#include "base/columns.h"
+#include "base/column_names.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 
@@ -8,7 +8,7 @@
 #include <QMetaProperty>
 #include <QRegularExpression>
 
-static bool asksNothing(const QVariant &value)
+static bool isEmptyCondition(const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::QString:
@@ -26,7 +26,7 @@ static bool asksNothing(const QVariant &value)
 
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value)
 {
-    if (asksNothing(value))
+    if (isEmptyCondition(value))
         return;
     const bool isText = value.typeId() == QMetaType::QString;
     const auto text = value.toString().trimmed();
@@ -44,22 +44,22 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
                                      : value);
     }
     query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
-                       sqlText(QString(condition).replace(place, QStringLiteral("?")), values) + u')';
+                       bindSqlValues(QString(condition).replace(place, QStringLiteral("?")), values) + u')';
 }
 
-ListQuery searchIn(const QList<SearchField> &fields)
+ListQuery queryFromFields(const QList<SearchField> &fields)
 {
     ListQuery query;
     for (const auto &search : fields) {
         const auto *box = qobject_cast<QAbstractButton *>(search.field);
         if (!search.condition.isEmpty() && (!box || box->isChecked()) &&
-            !(search.rules.shows && search.field->isHidden()))
+            !(search.rules.isShown && search.field->isHidden()))
             addCondition(query, search.condition, search.field->metaObject()->userProperty().read(search.field));
     }
     return query;
 }
 
-void ListAnswer::operator()(const QVariantList &rows) const
+void ListCallback::operator()(const QVariantList &rows) const
 {
     Container all;
     all.totalRows = int(rows.size());
@@ -67,16 +67,16 @@ void ListAnswer::operator()(const QVariantList &rows) const
     show(all);
 }
 
-ListAnswer byFieldNames(const ListAnswer &answer)
+ListCallback mapToFieldNames(const ListCallback &answer)
 {
-    return Reply<Container>{answer, [show = Reply<Container>(answer)](Container page) {
-                                for (auto &row : page.results)
-                                    row = byFieldName(row);
-                                show(page);
-                            }};
+    return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
+                                   for (auto &row : page.results)
+                                       row = withFieldNames(row);
+                                   show(page);
+                               }};
 }
 
-void askList(const QString &list, const ListQuery &query, const ListAnswer &answer, const Reply<Fault> &failed)
+void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer, const Callback<Fault> &failed)
 {
     if (query.size > 0)
         FCommonFacadeService::findBizObjBySyslistMetaCode({}, list, QString::number(query.page),
@@ -86,9 +86,9 @@ void askList(const QString &list, const ListQuery &query, const ListAnswer &answ
 }
 
 ListSource::ListSource(const char *list, const QString &always)
-    : ask([code = QString::fromLatin1(list), always](ListQuery query, const ListAnswer &show) {
+    : fetch([code = QString::fromLatin1(list), always](ListQuery query, const ListCallback &show) {
         if (!always.isEmpty())
             query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + always;
-        askList(code, query, show);
+        fetchList(code, query, show);
     })
 {}

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/callback.h"
 #include "base/entity.h"
-#include "base/reply.h"
 #include "base/rows.h"
 #include "remote/fault.h"
 #include "ui/forms/field_table.h"
@@ -19,11 +19,11 @@ struct SearchField
     const char *caption;
     QWidget *field;
     QString condition{};
-    FieldRules rules{};                // checks, fields that depend on others, "to" beside "from"
-    std::function<QVariant()> begin{}; // what it holds at first and after a reset, such as the business date
-    std::function<bool(const QVariant &row, const QVariant &chosen)> keeps{}; // of a filter
-    bool atOnce = false;                                                      // another value searches by itself
-    bool rare = false;                                                        // stands behind "More"
+    FieldRules rules{};                       // checks, fields that depend on others, "to" beside "from"
+    std::function<QVariant()> initialValue{}; // what it holds at first and after a reset, such as the business date
+    std::function<bool(const QVariant &row, const QVariant &chosen)> matches{}; // of a filter
+    bool searchesOnEdit = false;                                                // another value searches by itself
+    bool isAdvanced = false;                                                    // stands behind "More"
 };
 
 // A question for a page of a list.
@@ -50,35 +50,36 @@ struct ListQuery
 // Adds a field's value to the question.
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
 // What stands in the fields now.
-ListQuery searchIn(const QList<SearchField> &fields);
+ListQuery queryFromFields(const QList<SearchField> &fields);
 
 // Takes the rows of a list: a page of them, or all at once. Stands for the callback of any remote method that answers
 // some.
-class ListAnswer
+class ListCallback
 {
 public:
-    ListAnswer(const Reply<Container> &show)
+    ListCallback(const Callback<Container> &show)
         : show(show)
     {}
     void operator()(const QVariantList &rows) const;
     const QObject *owner() const { return show.owner(); }
-    operator Reply<Container>() const { return show; }
-    operator Reply<QVariantList>() const { return {show, *this}; }
+    operator Callback<Container>() const { return show; }
+    operator Callback<QVariantList>() const { return {show, *this}; }
     template <IsRecord T>
-    operator Reply<QList<T>>() const
+    operator Callback<QList<T>>() const
     {
-        return {show, [show = *this](const QList<T> &records) { show(asRows(records)); }};
+        return {show, [show = *this](const QList<T> &records) { show(toVariantRows(records)); }};
     }
 
 private:
-    Reply<Container> show;
+    Callback<Container> show;
 };
 
 // For a list whose columns are named as in the hotel's books, "bill_no": its rows come with the names of fields.
-ListAnswer byFieldNames(const ListAnswer &answer);
+ListCallback mapToFieldNames(const ListCallback &answer);
 
 // Of a list that the server defines by its code.
-void askList(const QString &list, const ListQuery &query, const ListAnswer &answer, const Reply<Fault> &failed = {});
+void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer,
+               const Callback<Fault> &failed = {});
 
 // Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
 // rows.
@@ -88,11 +89,11 @@ public:
     // `always` holds for every question.
     ListSource(const char *list, const QString &always = {});
     template <class F>
-    requires std::is_invocable_v<F, const ListQuery &, ListAnswer> ListSource(F ask)
-        : ask(std::move(ask))
+    requires std::is_invocable_v<F, const ListQuery &, ListCallback> ListSource(F ask)
+        : fetch(std::move(ask))
     {}
-    void operator()(const ListQuery &query, const Reply<Container> &show) const { ask(query, show); }
+    void operator()(const ListQuery &query, const Callback<Container> &show) const { fetch(query, show); }
 
 private:
-    std::function<void(const ListQuery &, const ListAnswer &)> ask;
+    std::function<void(const ListQuery &, const ListCallback &)> fetch;
 };

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int mostInLine = 6;
+constexpr int maxFieldsInLine = 6;
 
 bool isFilter(const SearchField &search) { return search.condition.isEmpty(); }
 
@@ -21,7 +21,7 @@ QByteArray nameOf(const SearchField &search)
     return isFilter(search) ? QByteArray(search.caption) : search.condition.toUtf8();
 }
 
-QList<FormField> asForm(const QList<SearchField> &searches)
+QList<FormField> toFormFields(const QList<SearchField> &searches)
 {
     QList<FormField> fields;
     for (const auto &search : searches)
@@ -30,11 +30,11 @@ QList<FormField> asForm(const QList<SearchField> &searches)
 }
 
 // Rare ones ask for something only while they can be seen.
-QList<SearchField> revealedBy(const QPushButton *more, QList<SearchField> searches)
+QList<SearchField> withVisibilityRule(const QPushButton *more, QList<SearchField> searches)
 {
     for (auto &search : searches)
-        if (search.rare)
-            search.rules.shows = [more] { return more->isChecked(); };
+        if (search.isAdvanced)
+            search.rules.isShown = [more] { return more->isChecked(); };
     return searches;
 }
 
@@ -42,57 +42,58 @@ QList<SearchField> revealedBy(const QPushButton *more, QList<SearchField> search
 
 ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     : OCContainer(parent)
-    , more(std::ranges::any_of(all, &SearchField::rare) ? new QPushButton : nullptr)
-    , searches(revealedBy(more, all))
-    , fields(new FieldTable(this, asForm(searches)))
+    , moreButton(std::ranges::any_of(all, &SearchField::isAdvanced) ? new QPushButton : nullptr)
+    , searchFields(withVisibilityRule(moreButton, all))
+    , fields(new FieldTable(this, toFormFields(searchFields)))
 {
-    auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
-    bool isForm = searches.size() > mostInLine, hasPairs = false;
-    for (const auto &search : searches) {
-        if (search.begin)
-            fields->set(nameOf(search), search.begin());
-        begun << fields->value(nameOf(search));
-        asks |= !isFilter(search) && !search.atOnce;
+    auto *button = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
+    bool isForm = searchFields.size() > maxFieldsInLine, hasPairs = false;
+    for (const auto &search : searchFields) {
+        if (search.initialValue)
+            fields->set(nameOf(search), search.initialValue());
+        initialValues << fields->value(nameOf(search));
+        hasSearchButton |= !isFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.wide;
-        hasPairs |= search.rules.beside;
+        hasPairs |= search.rules.sharesCaption;
         auto *text = qobject_cast<QLineEdit *>(search.field);
         if (text)
             text->installEventFilter(this);
         if (text && !isFilter(search))
-            connect(text, &QLineEdit::returnPressed, this, &ListSearch::asked);
-        if (text && (isFilter(search) || search.atOnce)) {
+            connect(text, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
+        if (text && (isFilter(search) || search.searchesOnEdit)) {
             // Whoever types is left to finish the word.
             auto *pause = new QTimer(this);
             pause->setSingleShot(true);
             pause->setInterval(isFilter(search) ? 200 : 1000);
             connect(text, &QLineEdit::textEdited, pause, qOverload<>(&QTimer::start));
-            connect(pause, &QTimer::timeout, this, isFilter(search) ? &ListSearch::refined : &ListSearch::paused);
+            connect(pause, &QTimer::timeout, this,
+                    isFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
         }
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        const auto search = std::find_if(this->searches.begin(), this->searches.end(),
+        const auto search = std::find_if(this->searchFields.begin(), this->searchFields.end(),
                                          [&](const SearchField &search) { return nameOf(search) == name; });
         if (isFilter(*search))
-            Q_EMIT refined();
-        else if (search->atOnce)
-            Q_EMIT asked();
+            Q_EMIT filterChanged();
+        else if (search->searchesOnEdit)
+            Q_EMIT searchRequested();
     });
     if (!isForm) {
-        Row{noMargin, line(button)}.attachTo(this);
+        Row{noMargin, makeSearchLine(button)}.attachTo(this);
     } else {
         auto *resetBtn = pushButton("reset_label", this, [this] {
             reset();
             fields->focusFirst(); // where the next search begins
         });
         Row buttons{noMargin, resetBtn, button};
-        if (more) {
-            setText(more, "more");
-            more->setCheckable(true);
-            buttons->insertWidget(0, more);
+        if (moreButton) {
+            setText(moreButton, "more");
+            moreButton->setCheckable(true);
+            buttons->insertWidget(0, moreButton);
             resetBtn->hide();
-            connect(more, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
+            connect(moreButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
                 resetBtn->setVisible(isOpen);
-                fields->refresh();
+                fields->updateVisibility();
             });
         }
         Row{noMargin,
@@ -100,23 +101,23 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
             Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::wide.verticalGap))}}
             .attachTo(this);
     }
-    if (asks)
+    if (hasSearchButton)
         setDefaultButton(button);
     else
         button->hide();
     // A list that is left open goes on with the new day.
     bizDate = DateUtils::bizDate.addNotifier([this] {
-        const LookUp background(this);
-        if (openFlag() && renewUntouched([](const SearchField &search) { return search.atOnce; }))
-            Q_EMIT paused();
+        const LookupScope background(this);
+        if (openFlag() && updateUneditedDefaults([](const SearchField &search) { return search.searchesOnEdit; }))
+            Q_EMIT typingPaused();
     });
 }
 
-QLayout *ListSearch::line(QPushButton *button)
+QLayout *ListSearch::makeSearchLine(QPushButton *button)
 {
     Row row{noMargin};
     bool isFull = false;
-    for (const auto &search : searches) {
+    for (const auto &search : searchFields) {
         if (auto *text = qobject_cast<QLineEdit *>(search.field)) {
             setPlaceholder(text, search.caption);
             row->addWidget(text, 1);
@@ -151,42 +152,43 @@ bool ListSearch::eventFilter(QObject *field, QEvent *event)
 
 void ListSearch::opened()
 {
-    fields->refresh();
+    fields->updateVisibility();
     const auto before = query();
-    if (renewUntouched([](const SearchField &) { return true; }))
-        Q_EMIT renewed(before);
+    if (updateUneditedDefaults([](const SearchField &) { return true; }))
+        Q_EMIT defaultsChanged(before);
 }
 
 // What nobody has changed follows the day. Answers whether something is another now.
-bool ListSearch::renewUntouched(const std::function<bool(const SearchField &search)> &isMeant)
+bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isMeant)
 {
     bool isChanged = false;
-    for (int i = 0; i < searches.size(); ++i)
-        if (const auto name = nameOf(searches[i]);
-            searches[i].begin && isMeant(searches[i]) && fields->value(name) == begun[i]) {
-            fields->set(name, searches[i].begin());
+    for (int i = 0; i < searchFields.size(); ++i)
+        if (const auto name = nameOf(searchFields[i]);
+            searchFields[i].initialValue && isMeant(searchFields[i]) && fields->value(name) == initialValues[i]) {
+            fields->set(name, searchFields[i].initialValue());
             const auto now = fields->value(name);
-            isChanged |= now != begun[i];
-            begun[i] = now;
+            isChanged |= now != initialValues[i];
+            initialValues[i] = now;
         }
     return isChanged;
 }
 
 void ListSearch::reset(bool filters)
 {
-    for (int i = 0; i < searches.size(); ++i)
-        if (filters || !isFilter(searches[i]))
-            fields->set(nameOf(searches[i]), searches[i].begin ? searches[i].begin() : begun[i]);
-    fields->refresh();
-    fields->acceptFields();
+    for (int i = 0; i < searchFields.size(); ++i)
+        if (filters || !isFilter(searchFields[i]))
+            fields->set(nameOf(searchFields[i]),
+                        searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
+    fields->updateVisibility();
+    fields->clearErrors();
 }
 
-QVariantList ListSearch::filtered(QVariantList rows) const
+QVariantList ListSearch::applyFilters(QVariantList rows) const
 {
-    for (const auto &search : searches)
-        if (search.keeps)
+    for (const auto &search : searchFields)
+        if (search.matches)
             rows.removeIf([&search, chosen = fields->value(nameOf(search))](const QVariant &row) {
-                return !search.keeps(row, chosen);
+                return !search.matches(row, chosen);
             });
     return rows;
 }

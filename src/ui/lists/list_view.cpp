@@ -5,8 +5,8 @@
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
-#include "ui/hands/second_press.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/double_click_filter.h"
+#include "ui/input/type_ahead.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -18,22 +18,22 @@
 
 namespace {
 
-constexpr int mostExported = 5000;
+constexpr int defaultExportLimit = 5000;
 
 int exportLimit()
 {
     const auto limit = SysOptionUtil::getSysOptionByCatalogItem("system", "worksheet_export_maxvalue").toDouble();
-    return limit >= 1 ? int(std::min(limit, 1e9)) : mostExported;
+    return limit >= 1 ? int(std::min(limit, 1e9)) : defaultExportLimit;
 }
 
-QString figureText(const QVariant &value)
+QString summaryText(const QVariant &value)
 {
     return value.metaType() == QMetaType::fromType<Money>() ? value.value<Money>().toString() : value.toString();
 }
 
 } // namespace
 
-ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount)
+ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount)
 {
     return {caption, [amount = std::move(amount)](const QVariantList &rows) {
                 Money sum;
@@ -60,7 +60,7 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
             }};
 }
 
-GridColumn chosenColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
+GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 return ChoiceBox::text(choices, value(row, field).toString());
@@ -70,94 +70,94 @@ GridColumn chosenColumn(const QByteArray &field, const QString &title, int width
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)
-    , bar(table.search.isEmpty() ? nullptr : new ListSearch(table.search))
+    , searchBar(table.search.isEmpty() ? nullptr : new ListSearch(table.search))
     , table(table)
     , pages(new PageBar(grid, table.pageSize))
-    , note(new ElidedLabel)
+    , statusLabel(new ElidedLabel)
 {
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
     grid->setIdentity(table.identity);
-    grid->setNames(table.names);
+    grid->setNameFields(table.nameFields);
     grid->installEventFilter(this);
-    if (table.severalSelected)
+    if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    grid->exportAsked = [this] { exportAll(); };
+    grid->onExport = [this] { exportAll(); };
     pages->show = [this](const QVariantList &rows) { fill(rows); };
-    pages->fetch = [this](int page, int size, const Reply<Container> &show) {
-        asking.page = page;
-        asking.size = size;
+    pages->fetch = [this](int page, int size, const Callback<Container> &show) {
+        requestedQuery.page = page;
+        requestedQuery.size = size;
         const auto keys = std::make_shared<std::shared_ptr<void>>();
-        if (const auto earlier = keysForAnswer.lock())
+        if (const auto earlier = keysForReply.lock())
             keys->swap(*earlier);
         // What follows a search is meant for what it finds, and not for the row that is still selected.
-        if (byUser && !*keys) {
-            *keys = TypedAhead::pause(this, TypedAhead::GivesUp);
+        if (isSearchedByUser && !*keys) {
+            *keys = TypeAhead::pause(this, TypeAhead::DiscardKeys);
             const auto goOnElsewhere = [held = std::weak_ptr(keys)] {
                 if (const auto here = held.lock())
                     here->reset();
             };
             connect(qApp, &QApplication::focusChanged, this, goOnElsewhere, Qt::SingleShotConnection);
         }
-        keysForAnswer = keys;
-        this->table.source(asking, {this, [show, keys](const Container &answer) { show(answer); }});
+        keysForReply = keys;
+        this->table.source(requestedQuery, {this, [show, keys](const Container &answer) { show(answer); }});
     };
-    pages->turning = [this] {
-        asking = asked; // a search without an answer has no pages
-        isNew = true;
-        byUser = false;
+    pages->beforePageChange = [this] {
+        requestedQuery = loadedQuery; // a search without an answer has no pages
+        isNewResult = true;
+        isSearchedByUser = false;
     };
     pages->showTotalRecords(false);
     if (table.pageSize <= 0)
         pages->hide();
     connect(grid, &Grid::rowsSelected, this, [this] {
-        if (this->table.severalSelected || this->table.opensUnselected)
-            showFigures();
+        if (this->table.allowsMultiSelection || this->table.startsUnselected)
+            showSummaries();
     });
     if (table.sortedByServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
                 [this](int column, Qt::SortOrder order) {
-                    asking.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
-                    asking.descending = order == Qt::DescendingOrder;
+                    requestedQuery.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
+                    requestedQuery.descending = order == Qt::DescendingOrder;
                     reload();
                 });
 
     Column column{noMargin};
     setFocusProxy(grid);
-    if (bar) {
-        column->addWidget(bar);
+    if (searchBar) {
+        column->addWidget(searchBar);
         setFocusProxy(table.search.first().field);
-        connect(bar, &ListSearch::asked, this, &ListView::find);
-        connect(bar, &ListSearch::paused, this, qOverload<>(&ListView::search));
-        connect(bar, &ListSearch::renewed, this, [this](const ListQuery &before) {
-            if (!hasRows || !(asking == before))
+        connect(searchBar, &ListSearch::searchRequested, this, &ListView::submitSearch);
+        connect(searchBar, &ListSearch::typingPaused, this, qOverload<>(&ListView::search));
+        connect(searchBar, &ListSearch::defaultsChanged, this, [this](const ListQuery &before) {
+            if (!isRowsLoaded || !(requestedQuery == before))
                 return;
-            begin(typed());
+            setQuery(typedQuery());
             isStale = true;
         });
-        connect(bar, &ListSearch::refined, this, [this] {
-            refill();
+        connect(searchBar, &ListSearch::filterChanged, this, [this] {
+            updateRows();
             selectFirst();
         });
     }
     Row lists{noMargin, {grid, 3}};
     body = lists.operator->();
     column->addLayout(lists, 1);
-    Row below{noMargin, {note, 1}, pages};
-    foot = below.operator->();
+    Row below{noMargin, {statusLabel, 1}, pages};
+    footer = below.operator->();
     column->addLayout(below);
     column.attachTo(this);
-    setLook(note, "muted");
-    followLanguage(this, [this] { showFigures(); });
+    setLook(statusLabel, "muted");
+    followLanguage(this, [this] { showSummaries(); });
 }
 
 bool ListView::event(QEvent *event)
 {
     // A number is whole, or another one: beside many pages it takes a line of its own.
     if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
-        const int need = note->sizeHint().width() + foot->spacing() + pages->sizeHint().width();
+        const int need = statusLabel->sizeHint().width() + footer->spacing() + pages->sizeHint().width();
         const bool fits = pages->isHidden() || need <= width();
-        foot->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+        footer->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
     }
     return OCContainer::event(event);
 }
@@ -166,12 +166,12 @@ bool ListView::event(QEvent *event)
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const auto keys = keysForAnswer.lock();
+    const auto keys = keysForReply.lock();
     if (keys && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
             std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
-            *keys = TypedAhead::pause(grid, key, TypedAhead::GivesUp);
+            *keys = TypeAhead::pause(grid, key, TypeAhead::DiscardKeys);
             return true;
         }
     }
@@ -180,97 +180,97 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 
 void ListView::opened()
 {
-    if (std::exchange(isStale, false) || table.opensLoaded) {
-        isChanged = grid->selectedItem().isValid(); // on the way, perhaps
+    if (std::exchange(isStale, false) || table.loadsWhenOpened) {
+        isChangedByAction = grid->selectedItem().isValid(); // on the way, perhaps
         reload();
     }
     // An empty list would say that there is nothing. Some screens search by themselves.
     const auto say = [this] {
-        if (bar && bar->asks && !isFollower && !hasRows && !isNew)
-            this->say(Language::text("list_not_searched"));
+        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isNewResult)
+            this->showStatus(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, say, Qt::QueuedConnection);
 }
 
-void ListView::find()
+void ListView::submitSearch()
 {
     const auto ask = [this] {
-        if (table.searchedOnly && typed() == ListQuery())
-            return remark(table.search.first().field, Language::text("list_nothing_typed"));
-        byUser = true;
+        if (table.requiresCondition && typedQuery() == ListQuery())
+            return showFieldHint(table.search.first().field, Language::text("list_nothing_typed"));
+        isSearchedByUser = true;
         search();
     };
-    bar ? FieldTable::submit({bar->fields}, {this, ask}) : ask();
+    searchBar ? FieldTable::submit({searchBar->fields}, {this, ask}) : ask();
 }
 
-ListQuery ListView::typed() const { return bar ? bar->query() : ListQuery(); }
+ListQuery ListView::typedQuery() const { return searchBar ? searchBar->query() : ListQuery(); }
 
 void ListView::search()
 {
-    const auto wanted = typed();
-    if (!table.searchedOnly || !(wanted == ListQuery()))
+    const auto wanted = typedQuery();
+    if (!table.requiresCondition || !(wanted == ListQuery()))
         search(wanted);
 }
 
 void ListView::search(const ListQuery &query)
 {
-    begin(query);
+    setQuery(query);
     pages->restart();
 }
 
-void ListView::begin(const ListQuery &query)
+void ListView::setQuery(const ListQuery &query)
 {
-    asking.condition = query.condition;
-    asking.fields = query.fields;
-    isNew = true;
+    requestedQuery.condition = query.condition;
+    requestedQuery.fields = query.fields;
+    isNewResult = true;
 }
 
 void ListView::reload()
 {
-    if (hasRows && asking == asked)
+    if (isRowsLoaded && requestedQuery == loadedQuery)
         pages->reload();
-    else if (!(asking == ListQuery()))
+    else if (!(requestedQuery == ListQuery()))
         pages->restart(); // its first answer is still to come, or never came
-    else if (!isFollower)
-        table.opensWithAll ? search(ListQuery()) : search();
+    else if (!isDetailList)
+        table.startsWithAllRows ? search(ListQuery()) : search();
 }
 
-void ListView::followChange(bool isKnown, bool isAdded)
+void ListView::reloadAfterChange(bool isKnown, bool isAdded)
 {
     isStale = !openFlag();
-    isChanged = openFlag() && isKnown;
-    this->isAdded = openFlag() && isAdded && !table.opensUnselected;
+    isChangedByAction = openFlag() && isKnown;
+    this->isRowAdded = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
     // Another Enter would do the same to another row.
-    if (auto *from = pressed(); from && !Popup::covers(this))
-        around(from)->restOn(from, false);
-    isPressed = true;
+    if (auto *from = focusedActionWidget(); from && !Popup::covers(this))
+        containerOf(from)->parkFocusOn(from, false);
+    isChangedByFocusedButton = true;
     reload();
 }
 
 // Where the next Enter would act.
-QWidget *ListView::pressed() const
+QWidget *ListView::focusedActionWidget() const
 {
     auto *from = window()->focusWidget();
-    return (from == grid || qobject_cast<QAbstractButton *>(from)) && around(from) ? from : nullptr;
+    return (from == grid || qobject_cast<QAbstractButton *>(from)) && containerOf(from) ? from : nullptr;
 }
 
 void ListView::clear()
 {
-    asking.condition.clear();
-    asking.fields.clear();
-    isNew = byUser = false;
+    requestedQuery.condition.clear();
+    requestedQuery.fields.clear();
+    isNewResult = isSearchedByUser = false;
     pages->clear();
-    hasRows = false;
-    say({});
+    isRowsLoaded = false;
+    showStatus({});
 }
 
-void ListView::endSearch()
+void ListView::clearSearch()
 {
-    if (!bar || (typed() == ListQuery() && asking == ListQuery()))
+    if (!searchBar || (typedQuery() == ListQuery() && requestedQuery == ListQuery()))
         return;
-    bar->reset(false);
+    searchBar->reset(false);
     clear();
 }
 
@@ -297,14 +297,14 @@ void ListView::addDetails(ListView *details, const QString &condition, const QBy
 
 void ListView::showDetailsOf(ListView *list, const QString &condition, const QByteArray &field)
 {
-    isFollower = true;
+    isDetailList = true;
     connect(list->grid, &Grid::rowsSelected, this, [=, this] {
         ListQuery query;
         addCondition(query, condition, value(list->selected().value(0), field));
         if (query == ListQuery())
             return clear();
-        const LookUp background(this); // the arrow keys go on
-        if (query == asking)
+        const LookupScope background(this); // the arrow keys go on
+        if (query == requestedQuery)
             return reload();
         clear(); // nothing of one row stands beside another
         search(query);
@@ -314,22 +314,22 @@ void ListView::showDetailsOf(ListView *list, const QString &condition, const QBy
 void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
-    hasRows = true;
-    asked = asking;
+    isRowsLoaded = true;
+    loadedQuery = requestedQuery;
     setSortable(table.sortedByServer || pages->getTotalPage() <= 1);
-    const bool isFirst = std::exchange(isNew, false) || grid->model()->rowCount() == 0;
-    if (isFirst && table.opensUnselected)
+    const bool isFirst = std::exchange(isNewResult, false) || grid->model()->rowCount() == 0;
+    if (isFirst && table.startsUnselected)
         grid->clearSelection();
     const auto before = grid->keys();
-    refill();
+    updateRows();
     // What comes from one page to the next wasn't added.
-    if (std::exchange(isAdded, false) && !isFirst)
+    if (std::exchange(isRowAdded, false) && !isFirst)
         pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAdded(before);
     else if (isFirst)
         selectFirst();
     // Who searched goes on in the list, unless the next search is being typed already.
-    if (std::exchange(byUser, false) && typed() == asked) {
-        endRest();
+    if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
+        endFocusParking();
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
@@ -341,9 +341,9 @@ void ListView::fill(const QVariantList &rows)
 void ListView::selectFirst()
 {
     const auto rows = grid->rows();
-    if (table.opensUnselected || grid->selectedItem().isValid() || rows.isEmpty())
+    if (table.startsUnselected || grid->selectedItem().isValid() || rows.isEmpty())
         return;
-    const auto meant = table.opensOn ? std::ranges::find_if(rows, table.opensOn) : rows.end();
+    const auto meant = table.isInitialRow ? std::ranges::find_if(rows, table.isInitialRow) : rows.end();
     grid->selectRow(meant == rows.end() ? 0 : int(meant - rows.begin()));
 }
 
@@ -356,30 +356,30 @@ void ListView::setSortable(bool sortable)
         head->setSortIndicator(-1, Qt::AscendingOrder);
 }
 
-QVariantList ListView::shown(const QVariantList &rows, bool inOurOrder) const
+QVariantList ListView::visibleRows(const QVariantList &rows, bool inOurOrder) const
 {
-    const auto left = bar ? bar->filtered(rows) : rows;
-    return table.show && inOurOrder ? table.show(left) : left;
+    const auto left = searchBar ? searchBar->applyFilters(rows) : rows;
+    return table.arrangeRows && inOurOrder ? table.arrangeRows(left) : left;
 }
 
-void ListView::refill()
+void ListView::updateRows()
 {
-    grid->setRows(shown(loaded));
+    grid->setRows(visibleRows(loaded));
     const auto here = grid->currentIndex();
-    const bool isGone =
-        std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected;
-    auto *from = std::exchange(isPressed, false) ? pressed() : nullptr;
+    const bool isGone = std::exchange(isChangedByAction, false) && here.isValid() && !grid->selectedItem().isValid() &&
+                        !table.startsUnselected;
+    auto *from = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
     if (isGone) {
-        from ? grid->offerRow(here.row()) : grid->selectRow(here.row());
-        SecondPress::noteNext(from);
+        from ? grid->preselectRow(here.row()) : grid->selectRow(here.row());
+        DoubleClickFilter::recordTargetChange(from);
     }
     if (from && isGone) {
-        restOn(grid, false);
+        parkFocusOn(grid, false);
     } else if (from && !Popup::covers(this)) {
-        endRest(from);
-        around(from)->restOn(from);
+        endFocusParking(from);
+        containerOf(from)->parkFocusOn(from);
     }
-    showFigures();
+    showSummaries();
     Q_EMIT filled();
 }
 
@@ -392,31 +392,31 @@ static int countOf(const QVariantList &rows)
     return count;
 }
 
-void ListView::showFigures()
+void ListView::showSummaries()
 {
     const auto rows = grid->rows(), chosen = selected();
     if (rows.isEmpty())
-        return say(hasRows ? Language::text(table.nothingFound) : QString());
+        return showStatus(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList texts;
-    if (table.counted || pages->isVisibleTo(this))
-        texts << LanguageUtil::getMessage(Language::text(table.counted ? table.counted : "list_counted"),
+    if (table.countText || pages->isVisibleTo(this))
+        texts << LanguageUtil::getMessage(Language::text(table.countText ? table.countText : "list_counted"),
                                           pages->getTotalPage() > 1 ? pages->getTotalRecords() : countOf(rows));
-    const bool isChosen = chosen.size() > (table.opensUnselected ? 0 : 1);
+    const bool isChosen = chosen.size() > (table.startsUnselected ? 0 : 1);
     if (isChosen)
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
-    else if (pages->getTotalPage() > 1 && !table.figures.isEmpty())
+    else if (pages->getTotalPage() > 1 && !table.summaries.isEmpty())
         texts << Language::text("list_this_page");
-    else if (table.opensWithAll && asked == ListQuery())
+    else if (table.startsWithAllRows && loadedQuery == ListQuery())
         texts << Language::text("list_whole");
-    for (const auto &[caption, of] : table.figures)
-        texts << Language::text(caption) + u' ' + figureText(of(isChosen ? chosen : rows));
-    say(texts.join(QStringLiteral("    ")));
+    for (const auto &[caption, of] : table.summaries)
+        texts << Language::text(caption) + u' ' + summaryText(of(isChosen ? chosen : rows));
+    showStatus(texts.join(QStringLiteral("    ")));
 }
 
-void ListView::say(const QString &text)
+void ListView::showStatus(const QString &text)
 {
-    note->setText(text);
-    note->setHidden(text.isEmpty() && !pages->isVisibleTo(this));
+    statusLabel->setText(text);
+    statusLabel->setHidden(text.isEmpty() && !pages->isVisibleTo(this));
 }
 
 void ListView::exportAll()
@@ -430,27 +430,27 @@ void ListView::exportAll()
     closesItself.secondForCancel = 4;
     TheAlert::show(LanguageUtil::getMessage(Language::text("now_get_all_info_sys"), limit), Language::infoAlert(),
                    TheAlert::OK, nullptr, {}, closesItself);
-    auto all = asked;
+    auto all = loadedQuery;
     all.page = 1;
     all.size = limit;
-    if (!table.exportedBy.isEmpty()) {
-        all.descending = all.descending && all.sortedBy == table.exportedBy;
-        all.sortedBy = table.exportedBy;
+    if (!table.exportOrder.isEmpty()) {
+        all.descending = all.descending && all.sortedBy == table.exportOrder;
+        all.sortedBy = table.exportOrder;
     }
-    exportFrom(all, {});
+    exportPagesFrom(all, {});
 }
 
 // Some lists have pages of their own size.
-void ListView::exportFrom(const ListQuery &page, const QVariantList &before)
+void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &before)
 {
     const auto collect = [=, this](const Container &answer) {
         const auto rows = before + answer.results;
         if (!answer.results.isEmpty() && rows.size() < std::min(page.size, answer.totalRows)) {
             auto next = page;
             ++next.page;
-            return exportFrom(next, rows);
+            return exportPagesFrom(next, rows);
         }
-        grid->exportFile(shown(rows, page.sortedBy.isEmpty()));
+        grid->exportFile(visibleRows(rows, page.sortedBy.isEmpty()));
     };
     table.source(page, {this, latestExport(collect)});
 }

@@ -3,7 +3,7 @@
 #include "ui/fields/choice_box.h"
 #include "ui/grids/grid.h"
 #include "ui/lists/list_query.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class ElidedLabel;
 class ListSearch;
@@ -11,19 +11,19 @@ class PageBar;
 class QBoxLayout;
 
 // A figure below a list, worked out from the rows that it shows, or from those that are selected.
-struct ListFigure
+struct ListSummary
 {
     QString caption;
-    std::function<QVariant(const QVariantList &rows)> of;
+    std::function<QVariant(const QVariantList &rows)> compute;
 };
-ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
+ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
 // Money, in whichever form the server sends it; what has none stays empty.
 GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
 // What a code means: codeColumn("market", "market", 90, StaticConst::MARKET). An unknown one stands for itself.
 GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
 // The text of one of a few fixed values; an unknown one stands for itself.
-GridColumn chosenColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
+GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
 inline constexpr auto dayFormat = "YYYY-MM-DD";
 
 // A list that is looked through, as a table: what can be searched for, where the rows come from, and the columns.
@@ -59,31 +59,32 @@ public:
         ListSource source;
         QList<GridColumn> columns;
         RowIdentity identity{};
-        QByteArray names{}; // the fields by which a question names the selected rows: "rmno username"
+        QByteArray nameFields{}; // the fields by which a question names the selected rows: "rmno username"
         QList<SearchField> search{};
-        bool searchedOnly = false; // nothing typed finds nothing, where all rows are too many
-        bool opensLoaded = false;  // is read by itself whenever it comes in front of the user
-        bool opensWithAll = false; // what the search fields offer counts only once it is searched for
+        bool requiresCondition = false; // nothing typed finds nothing, where all rows are too many
+        bool loadsWhenOpened = false;   // is read by itself whenever it comes in front of the user
+        bool startsWithAllRows = false; // what the search fields offer counts only once it is searched for
         int pageSize = 0;
-        bool severalSelected = false;
-        bool opensUnselected = false;                                 // where lines are money, the user chooses them
-        std::function<bool(const QVariant &row)> opensOn{};           // the row that is selected in place of the first
-        bool sortedByServer = false;                                  // so that all pages are in one order
-        QByteArray exportedBy{};                                      // orders an export of all pages, if set
-        std::function<QVariantList(const QVariantList &rows)> show{}; // the rows that are shown of those that came
-        const char *counted = nullptr;                                // what the rows are: "1 room|{0} rooms"
-        QList<ListFigure> figures{};
-        const char *nothingFound = "list_nothing_found";
+        bool allowsMultiSelection = false;
+        bool startsUnselected = false;                           // where lines are money, the user chooses them
+        std::function<bool(const QVariant &row)> isInitialRow{}; // the row that is selected in place of the first
+        bool sortedByServer = false;                             // so that all pages are in one order
+        QByteArray exportOrder{};                                // orders an export of all pages, if set
+        std::function<QVariantList(const QVariantList &rows)>
+            arrangeRows{};               // the rows that are shown of those that came
+        const char *countText = nullptr; // what the rows are: "1 room|{0} rooms"
+        QList<ListSummary> summaries{};
+        const char *emptyText = "list_nothing_found";
     };
     explicit ListView(const Table &table, QWidget *parent = nullptr);
 
     Grid *const grid;
     // The fields above the list, if it has any.
-    ListSearch *const bar;
+    ListSearch *const searchBar;
     QVariantList selected() const { return grid->selectedItems(); }
 
     // What the search button does: the fields are checked, and the user goes on in the list.
-    void find();
+    void submitSearch();
     // Asks for what stands in the search fields, from the first page on.
     void search();
     // Asks for what a window of its own found out.
@@ -92,16 +93,16 @@ public:
     void reload();
     // The same after something was done with them: the row after one that is gone is selected, unless nobody knows that
     // it was done, and might do it once more; or the one that was added. A hidden list is read when it is shown again.
-    void followChange(bool isKnown = true, bool isAdded = false);
+    void reloadAfterChange(bool isKnown = true, bool isAdded = false);
     // Shows them anew, after a change of what `show` depends on.
-    void refill();
+    void updateRows();
     // Empties it; what is still under way is dropped.
     void clear();
     // Ends the search, if there is one, and takes away what it found. The filters stay.
-    void endSearch();
+    void clearSearch();
     void exportAll();
     // A word below the list, until it is loaded again.
-    void say(const QString &text);
+    void showStatus(const QString &text);
     // Where the hotel defines it.
     void setPageSize(int rows);
     // What else is known of the selected row, to be read beside the list.
@@ -112,10 +113,10 @@ public:
     void showDetailsOf(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // What the shown rows were asked with.
-    const ListQuery &query() const { return asked; }
+    const ListQuery &query() const { return loadedQuery; }
     // As they came from the server.
     const QVariantList &rows() const { return loaded; }
-    bool isLoaded() const { return hasRows; }
+    bool isLoaded() const { return isRowsLoaded; }
 
     void opened() override;
 
@@ -129,32 +130,32 @@ protected:
 
 private:
     // What stands in the search fields that can be seen.
-    ListQuery typed() const;
+    ListQuery typedQuery() const;
     // What is asked for next is another search.
-    void begin(const ListQuery &query);
+    void setQuery(const ListQuery &query);
     void fill(const QVariantList &rows);
     void selectFirst();
-    QWidget *pressed() const;
-    void exportFrom(const ListQuery &page, const QVariantList &before);
-    QVariantList shown(const QVariantList &rows, bool inOurOrder = true) const;
-    void showFigures();
+    QWidget *focusedActionWidget() const;
+    void exportPagesFrom(const ListQuery &page, const QVariantList &before);
+    QVariantList visibleRows(const QVariantList &rows, bool inOurOrder = true) const;
+    void showSummaries();
     void setSortable(bool sortable);
 
     const Table table;
     PageBar *pages;
-    ElidedLabel *note;
-    QBoxLayout *body, *foot;
-    ListQuery asking, asked; // last, and with an answer
+    ElidedLabel *statusLabel;
+    QBoxLayout *body, *footer;
+    ListQuery requestedQuery, loadedQuery; // last, and with an answer
     QVariantList loaded;
-    bool hasRows = false;
-    bool isStale = false;    // since it was hidden
-    bool isChanged = false;  // by what was done with its rows
-    bool isAdded = false;    // one of them
-    bool isPressed = false;  // and that was just done
-    bool isNew = false;      // the rows of a search or of another page, not of a refresh
-    bool byUser = false;     // who goes on in the list
-    bool isFollower = false; // of another list, which says what is asked for
+    bool isRowsLoaded = false;
+    bool isStale = false;                  // since it was hidden
+    bool isChangedByAction = false;        // by what was done with its rows
+    bool isRowAdded = false;               // one of them
+    bool isChangedByFocusedButton = false; // and that was just done
+    bool isNewResult = false;              // the rows of a search or of another page, not of a refresh
+    bool isSearchedByUser = false;         // who goes on in the list
+    bool isDetailList = false;             // of another list, which says what is asked for
     // While one is still to come
-    std::weak_ptr<std::shared_ptr<void>> keysForAnswer;
-    Latest latestExport;
+    std::weak_ptr<std::shared_ptr<void>> keysForReply;
+    StaleReplyFilter latestExport;
 };

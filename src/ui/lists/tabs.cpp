@@ -1,7 +1,7 @@
 #include "ui/lists/tabs.h"
 
 #include "ui/forms/button_bar.h"
-#include "ui/forms/draft.h"
+#include "ui/forms/unsaved_changes.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -10,7 +10,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
     , buttons(new ButtonBar({}, 220))
     , tabs(tabs)
-    , made(tabs.size())
+    , isCreated(tabs.size())
 {
     QStringList captions;
     for (const auto &tab : tabs) {
@@ -20,7 +20,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     buttons->setTexts(captions);
     connect(buttons, &ButtonBar::changed, this, [this](int tab) {
         buttons->setSelectedIndex(currentIndex()); // until what was typed there is settled
-        Draft::leave(currentWidget(), {this, [this, tab] { open(tab); }});
+        UnsavedChanges::confirmLeave(currentWidget(), {this, [this, tab] { open(tab); }});
     });
     // Most pages say themselves where the typing starts, also for the second press of a double click.
     const auto begin = [this] {
@@ -40,7 +40,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 
 void Tabs::open(int tab)
 {
-    if (!std::exchange(made[tab], true)) {
+    if (!std::exchange(isCreated[tab], true)) {
         auto *place = widget(tab), *page = tabs[tab].make();
         // The screen around it has a margin already.
         if (page->layout())
@@ -57,6 +57,6 @@ void Tabs::open(int tab)
 void Tabs::showEvent(QShowEvent *event)
 {
     QStackedWidget::showEvent(event);
-    if (!made[currentIndex()])
+    if (!isCreated[currentIndex()])
         open(currentIndex());
 }

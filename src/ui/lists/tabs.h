@@ -46,5 +46,5 @@ protected:
 
 private:
     const QList<Tab> tabs;
-    QList<bool> made;
+    QList<bool> isCreated;
 };

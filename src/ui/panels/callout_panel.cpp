@@ -1,6 +1,6 @@
 #include "ui/panels/callout_panel.h"
 
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -58,7 +58,7 @@ void CalloutPanel::showCloseButton(bool show)
 
 void CalloutPanel::setTitleText(const QString &text) { titleDisplay->setText(text); }
 
-void CalloutPanel::open(QWidget *target, bool modal, Reply<> function)
+void CalloutPanel::open(QWidget *target, bool modal, Callback<> function)
 {
     if (isOpen() && anchor() != target)
         close(false);
@@ -66,14 +66,14 @@ void CalloutPanel::open(QWidget *target, bool modal, Reply<> function)
     if (isOpen())
         raise();
     else
-        popUp(target, modal ? Modal : Free);
+        popUp(target, modal ? Modal : Modeless);
 }
 
 void CalloutPanel::close(bool call)
 {
     if (!isOpen())
         return;
-    takeAway();
+    closePopup();
     // Taken first: the caller may open the panel again.
     const auto function = std::exchange(closeFunc, {});
     if (call)
@@ -105,28 +105,28 @@ void CalloutPanel::paintEvent(QPaintEvent *) { frame.paint(this); }
 
 void CalloutPanel::mousePressEvent(QMouseEvent *event)
 {
-    grip.reset();
+    dragOffset.reset();
     if (!anchor() && titleBar->isVisible() && titleBar->geometry().contains(event->pos()))
-        grip = event->globalPosition().toPoint() - pos();
+        dragOffset = event->globalPosition().toPoint() - pos();
 }
 
 void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
 {
-    if (grip)
-        dragTo(event->globalPosition().toPoint() - *grip);
+    if (dragOffset)
+        dragTo(event->globalPosition().toPoint() - *dragOffset);
 }
 
 LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
 {
     auto *okButton = pushButton("okLabel", this, [this, ok = std::move(ok)] {
-        if (!returnToLeft(this))
+        if (!focusInvalidField(this))
             ok();
     });
     setDefaultButton(okButton);
     return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
 }
 
-QPushButton *CalloutPanel::choice(const QString &textKey, std::function<void()> chosen)
+QPushButton *CalloutPanel::makeActionButton(const QString &textKey, std::function<void()> chosen)
 {
     auto *button = pushButton(textKey, this, [this, chosen = std::move(chosen)] {
         const auto goOn = chosen; // the panel may be gone

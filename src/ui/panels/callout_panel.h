@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_frame.h"
 #include "ui/panels/popup.h"
@@ -41,14 +41,14 @@ public:
 
     // Beside the anchor, or in the middle of the application. While it is open for one anchor, it closes for that
     // before it opens for another.
-    void open(QWidget *anchor = nullptr, bool modal = false, Reply<> closeFunc = {});
+    void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
     // The caller hears of it unless it is told not to.
     void close(bool call = true);
 
     // The usual last row of a dialog. OK is the default button; Cancel does what Esc does.
     LayoutItem okCancel(std::function<void()> ok);
     // An entry of a menu, which closes it and goes on.
-    QPushButton *choice(const QString &textKey, std::function<void()> chosen);
+    QPushButton *makeActionButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
     // Also by the cross in the title: who asks before closing, or has to answer, does it here.
@@ -66,9 +66,9 @@ private:
     QWidget *body;
     QPushButton *closeButton;
     CalloutFrame frame;
-    Reply<> closeFunc;
+    Callback<> closeFunc;
     bool isCrossPressed = false;
-    std::optional<QPoint> grip;
+    std::optional<QPoint> dragOffset;
 };
 
 // A dialog that hands back what was chosen in it:
@@ -81,7 +81,7 @@ class ResultPanel : public CalloutPanel
 public:
     using CalloutPanel::CalloutPanel;
 
-    void open(QWidget *anchor, Reply<Result...> picked, bool modal = true)
+    void open(QWidget *anchor, Callback<Result...> picked, bool modal = true)
     {
         CalloutPanel::open(anchor, modal);
         this->picked = std::move(picked);
@@ -96,7 +96,7 @@ protected:
     }
 
 private:
-    Reply<Result...> picked;
+    Callback<Result...> picked;
 };
 
 // Where a panel goes beside its anchor, inside their window: on the other side if the asked one lacks room.

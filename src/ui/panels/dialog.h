@@ -10,18 +10,18 @@ class AbstractWnd : public CalloutPanel
 public:
     using CalloutPanel::CalloutPanel;
 
-    void open(Reply<> closeFunc = {}) { CalloutPanel::open(nullptr, true, std::move(closeFunc)); }
+    void open(Callback<> closeFunc = {}) { CalloutPanel::open(nullptr, true, std::move(closeFunc)); }
     void recenter() { Popup::place(); }
 
 protected:
     // Has the focus when the window opens.
     QWidget *quitBtn = nullptr;
 
-    void focusStart() override
+    void setInitialFocus() override
     {
         if (quitBtn)
             quitBtn->setFocus(Qt::PopupFocusReason);
         else
-            CalloutPanel::focusStart();
+            CalloutPanel::setInitialFocus();
     }
 };

@@ -7,29 +7,29 @@
 #include <QLineEdit>
 
 // How long a hand takes to what it was aiming at before the list came.
-static constexpr qint64 underway = 700;
+static constexpr qint64 reactionTime = 700;
 
 DropDown::DropDown(QWidget *field, bool sparesFields)
     : Popup(field)
     , field(field)
-    , sparesFields(sparesFields)
+    , avoidsFields(sparesFields)
 {}
 
-void DropDown::open(Wish wish)
+void DropDown::open(OpenReason wish)
 {
     setFocusPolicy(Qt::NoFocus);
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     isAbove = false;
-    wish == Asked ? unseen.invalidate() : void(unseen.start());
+    wish == ByUser ? unseenTimer.invalidate() : void(unseenTimer.start());
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
 }
 
-QWidget *DropDown::pressedAt(QPoint place, const std::function<bool(const DropDown &list)> &isLeft)
+QWidget *DropDown::clickTarget(QPoint place, const std::function<bool(const DropDown &list)> &isLeft)
 {
     auto *top = QApplication::widgetAt(place), *list = top;
     while (list && !qobject_cast<DropDown *>(list))
@@ -37,7 +37,7 @@ QWidget *DropDown::pressedAt(QPoint place, const std::function<bool(const DropDo
     const auto *opened = static_cast<DropDown *>(list);
     if (!opened)
         return top;
-    const bool isSeen = !opened->unseen.isValid() || opened->unseen.hasExpired(underway);
+    const bool isSeen = !opened->unseenTimer.isValid() || opened->unseenTimer.hasExpired(reactionTime);
     if (isSeen && !isLeft(*opened))
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -58,13 +58,13 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         // Beside another field it was only to be looked at, and Esc is for the screen.
-        const bool isOwn = this->isOwn(qobject_cast<QWidget *>(object));
+        const bool isOwn = this->isFieldOrPanel(qobject_cast<QWidget *>(object));
         if (event->type() == QEvent::ShortcutOverride) {
             event->setAccepted(isOwn); // before it is a short key of the screen
             return isOwn;
         }
         close();
-        Q_EMIT givenUp();
+        Q_EMIT cancelled();
         return isOwn;
     }
     if (event->type() == QEvent::FocusOut) {
@@ -77,11 +77,11 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
 }
 
 // The buttons that end the field's form: the one that Enter presses, and those beside it.
-static QList<const QWidget *> lastButtons(const QWidget *field)
+static QList<const QWidget *> dialogButtons(const QWidget *field)
 {
     QList<const QWidget *> found;
     for (const auto *button : field->window()->findChildren<const QPushButton *>()) {
-        const auto *form = OCContainer::around(button);
+        const auto *form = OCContainer::containerOf(button);
         if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
             continue;
         const auto *line = button->parentWidget();
@@ -93,25 +93,25 @@ static QList<const QWidget *> lastButtons(const QWidget *field)
     return found;
 }
 
-QRect DropDown::placeOf(const QWidget *widget) const
+QRect DropDown::rectOf(const QWidget *widget) const
 {
     return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
 }
 
 void DropDown::place()
 {
-    const int end = placeOf(field).top();
+    const int end = rectOf(field).top();
     if (isAbove) {
         // What narrows a list stands at its top, and doesn't move away from the mouse.
         const int top = std::clamp(end - height(), 0, y());
         setGeometry(x(), top, width(), end - top);
     } else {
-        findPlace();
+        choosePosition();
         isAbove = y() + height() <= end;
     }
 }
 
-void DropDown::findPlace()
+void DropDown::choosePosition()
 {
     placePopup(this, field);
     const auto *window = parentWidget();
@@ -119,14 +119,14 @@ void DropDown::findPlace()
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
     };
-    const auto own = placeOf(field);
+    const auto own = rectOf(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    if (sparesFields) {
+    if (avoidsFields) {
         QList<QRect> others;
         for (const auto *other : window->findChildren<QWidget *>())
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
                 !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
-                others.append(placeOf(other));
+                others.append(rectOf(other));
         if (isFree(geometry(), others))
             return;
         // The nearest place to the right, if it is near
@@ -144,8 +144,8 @@ void DropDown::findPlace()
     }
     // Other fields can wait until something is chosen; whoever is done wants to end the form.
     QList<QRect> last;
-    for (const auto *button : lastButtons(field))
-        last.append(placeOf(button));
+    for (const auto *button : dialogButtons(field))
+        last.append(rectOf(button));
     const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
     int right = own.right(); // a dialog's buttons reach out a little further than its fields
     for (const auto &button : std::as_const(last))

@@ -12,31 +12,31 @@ public:
     // One that is big stands beside the fields that it would cover, where there is room.
     explicit DropDown(QWidget *field, bool sparesFields = false);
     // One that comes with the focus or an answer is asked for by nobody.
-    enum Wish { Asked, Unasked };
-    void open(Wish wish = Asked);
-    void close() { takeAway(); }
+    enum OpenReason { ByUser, Automatic };
+    void open(OpenReason wish = ByUser);
+    void close() { closePopup(); }
     // What a press is meant for: what stands below a list that nobody can have seen yet, or that a key or click closes
     // that still waits.
-    static QWidget *pressedAt(QPoint place, const std::function<bool(const DropDown &list)> &isLeft);
+    static QWidget *clickTarget(QPoint place, const std::function<bool(const DropDown &list)> &isLeft);
     // Whoever goes there leaves the list open.
-    bool isOwn(const QWidget *place) const { return field->isAncestorOf(place) || isAncestorOf(place); }
+    bool isFieldOrPanel(const QWidget *place) const { return field->isAncestorOf(place) || isAncestorOf(place); }
 
 Q_SIGNALS:
-    void givenUp(); // by Esc
+    void cancelled(); // by Esc
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
-    void pressedOutside() override { takeAway(); }
+    void pressedOutside() override { closePopup(); }
     void place() override;
 
 private:
-    QRect placeOf(const QWidget *widget) const;
-    void findPlace();
+    QRect rectOf(const QWidget *widget) const;
+    void choosePosition();
 
     QWidget *field;
-    bool sparesFields;
+    bool avoidsFields;
     bool isAbove = false;
-    QElapsedTimer unseen;
+    QElapsedTimer unseenTimer;
 };
 
 // Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as

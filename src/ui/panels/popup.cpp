@@ -1,6 +1,6 @@
 #include "ui/panels/popup.h"
 
-#include "base/occasion.h"
+#include "base/user_action.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/selection.h"
@@ -42,26 +42,26 @@ public:
         Q_EMIT changed();
     }
 
-    void screenLeft(const QWidget *screen)
+    void closePanelsOf(const QWidget *screen)
     {
         const auto open = panels;
         for (auto panel = open.crbegin(); panel != open.crend(); ++panel)
-            if (panels.contains(*panel) && (*panel)->mode == Popup::Free &&
-                (!(*panel)->over || screen->isAncestorOf((*panel)->over)))
+            if (panels.contains(*panel) && (*panel)->mode == Popup::Modeless &&
+                (!(*panel)->anchorWidget || screen->isAncestorOf((*panel)->anchorWidget)))
                 (*panel)->pressedOutside();
     }
 
     void closeAll()
     {
         while (!panels.isEmpty())
-            panels.last()->takeAway();
+            panels.last()->closePopup();
     }
 
     // The panel that keeps the widget from being used.
-    Popup *above(const QWidget *widget) const
+    Popup *blockingPanel(const QWidget *widget) const
     {
         for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
-            if ((*panel)->contains(widget) || widget == (*panel)->shade)
+            if ((*panel)->contains(widget) || widget == (*panel)->backdrop)
                 return nullptr;
             if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
                 return *panel;
@@ -70,7 +70,7 @@ public:
     }
 
     QHash<const Popup *, Selection> selections; // in the fields below
-    QPointer<QWidget> entered;                  // the last field that knows of its focus
+    QPointer<QWidget> focusedWidget;            // the last field that knows of its focus
 
 Q_SIGNALS:
     void changed();
@@ -93,7 +93,8 @@ protected:
             for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
                 if (!panels.contains(*panel))
                     continue;
-                const auto *field = (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->over.data() : nullptr;
+                const auto *field =
+                    (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->anchorWidget.data() : nullptr;
                 if ((*panel)->contains(widget) || (*panel)->mode == Popup::Modal || field == widget ||
                     (field && field->isAncestorOf(widget)))
                     break;
@@ -111,10 +112,10 @@ private:
     PopupStack()
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-            entered = now;
-            if (auto *panel = now ? above(now) : nullptr) {
-                if (Occasion::now().isLast())
-                    Popup::focusLater(now);
+            focusedWidget = now;
+            if (auto *panel = now ? blockingPanel(now) : nullptr) {
+                if (UserAction::current().isLast())
+                    Popup::focusAfterClose(now);
                 auto *inside = panel->focusWidget();
                 (inside ? inside : panel)->setFocus(Qt::PopupFocusReason); // which leaves the selection below
             }
@@ -127,9 +128,9 @@ private:
 namespace {
 
 // Dims what can't be used while a modal panel is open.
-struct Shade : QWidget
+struct Backdrop : QWidget
 {
-    explicit Shade(QWidget *window)
+    explicit Backdrop(QWidget *window)
         : QWidget(window)
     {
         setAttribute(Qt::WA_NoMousePropagation);
@@ -146,7 +147,7 @@ struct Shade : QWidget
 
 Popup::Popup(QWidget *owner)
     : OCContainer(owner)
-    , once(!owner)
+    , deletesOnClose(!owner)
 {
     hide();
     setFocusPolicy(Qt::ClickFocus);
@@ -158,70 +159,70 @@ Popup::Popup(QWidget *owner)
 Popup::~Popup()
 {
     PopupStack::get().remove(this);
-    delete shade;
+    delete backdrop;
 }
 
-bool Popup::covers(const QWidget *widget) { return PopupStack::get().above(widget); }
+bool Popup::covers(const QWidget *widget) { return PopupStack::get().blockingPanel(widget); }
 
-bool Popup::reaches(const QWidget *widget)
+bool Popup::isReachable(const QWidget *widget)
 {
-    const auto *panel = panelAround(widget);
+    const auto *panel = panelOf(widget);
     return !covers(widget) && (!panel || panel->shown);
 }
 
-void Popup::focusLater(QWidget *below)
+void Popup::focusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    if (auto *panel = stack.above(below); panel && std::exchange(panel->focusBefore, below) != below)
+    if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->focusBefore, below) != below)
         stack.selections[panel] = Selection::all(below);
 }
 
-Popup *Popup::panelAround(const QWidget *widget)
+Popup *Popup::panelOf(const QWidget *widget)
 {
     while (widget && !qobject_cast<const Popup *>(widget))
         widget = widget->parentWidget();
     return static_cast<Popup *>(const_cast<QWidget *>(widget));
 }
 
-std::optional<std::chrono::milliseconds> Popup::unreadFor()
+std::optional<std::chrono::milliseconds> Popup::unreadDuration()
 {
-    const auto *panel = panelAround(QApplication::focusWidget());
-    if (!panel || !panel->shown || !panel->unread.isValid())
+    const auto *panel = panelOf(QApplication::focusWidget());
+    if (!panel || !panel->shown || !panel->unreadTimer.isValid())
         return std::nullopt;
-    return std::chrono::milliseconds(panel->unread.elapsed());
+    return std::chrono::milliseconds(panel->unreadTimer.elapsed());
 }
 
-bool Popup::isUnreadBeside(const QWidget *pressed)
+bool Popup::isOutsideUnreadPanel(const QWidget *pressed)
 {
-    const auto *panel = panelAround(QApplication::focusWidget());
-    return unreadFor() && panel->mode == Modal && !panel->contains(pressed);
+    const auto *panel = panelOf(QApplication::focusWidget());
+    return unreadDuration() && panel->mode == Modal && !panel->contains(pressed);
 }
 
-void Popup::setRead()
+void Popup::markRead()
 {
-    if (auto *panel = panelAround(QApplication::focusWidget()))
-        panel->unread.invalidate();
+    if (auto *panel = panelOf(QApplication::focusWidget()))
+        panel->unreadTimer.invalidate();
 }
 
-void Popup::makeWay()
+void Popup::deferQuestion()
 {
-    if (auto *panel = panelAround(QApplication::focusWidget()))
-        panel->giveWay();
+    if (auto *panel = panelOf(QApplication::focusWidget()))
+        panel->defer();
 }
 
 void Popup::raiseNote(QWidget *note, const QWidget *about)
 {
     note->raise();
-    if (const auto *panel = PopupStack::get().above(about); panel && panel->shade)
-        note->stackUnder(panel->shade);
+    if (const auto *panel = PopupStack::get().blockingPanel(about); panel && panel->backdrop)
+        note->stackUnder(panel->backdrop);
 }
 
-void Popup::onChange(QObject *owner, std::function<void()> function)
+void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
 {
     connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
 }
 
-void Popup::screenLeft(const QWidget *screen) { PopupStack::get().screenLeft(screen); }
+void Popup::closePanelsOf(const QWidget *screen) { PopupStack::get().closePanelsOf(screen); }
 
 void Popup::closeAll() { PopupStack::get().closeAll(); }
 
@@ -245,7 +246,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     auto *window = widget ? widget->window() : applicationWindow();
     if (window != parentWidget())
         setParent(window, window ? Qt::Widget : Qt::Dialog);
-    over = widget;
+    anchorWidget = widget;
     mode = newMode;
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
@@ -254,32 +255,32 @@ void Popup::popUp(QWidget *widget, Mode newMode)
         focusBefore = table;
     // Where leaving the field before has opened the panel, the user is still on the way.
     const bool isOnTheWay = mode != KeepsFocusOutside && focusBefore && focusBefore == QApplication::focusWidget() &&
-                            focusBefore != stack.entered;
+                            focusBefore != stack.focusedWidget;
     stack.selections[this] = isOnTheWay ? Selection::all(focusBefore) : Selection::of(focusBefore);
     shown = true;
-    if (mode != KeepsFocusOutside && !Occasion::isAtHand())
-        unread.start();
+    if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
+        unreadTimer.start();
     else
-        unread.invalidate();
+        unreadTimer.invalidate();
     const auto *top = stack.add(this);
     if (mode == Modal && window) {
-        shade = new Shade(window);
-        shade->show();
-        shade->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
+        backdrop = new Backdrop(window);
+        backdrop->show();
+        backdrop->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
     }
     raise();
-    if (top && top->shade) {
-        stackUnder(top->shade);
-        if (shade)
-            shade->stackUnder(this);
+    if (top && top->backdrop) {
+        stackUnder(top->backdrop);
+        if (backdrop)
+            backdrop->stackUnder(this);
     }
     show();
     fit();
     if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
-        focusStart();
+        setInitialFocus();
 }
 
-void Popup::takeAway()
+void Popup::closePopup()
 {
     if (!shown)
         return;
@@ -288,17 +289,18 @@ void Popup::takeAway()
     const auto *now = window()->focusWidget();
     const bool hadFocus = !isWindow() && (now ? contains(now) : mode == Modal);
     PopupStack::get().remove(this);
-    delete shade;
+    delete backdrop;
     const auto selection = PopupStack::get().selections.take(this);
     if (hadFocus && focusBefore && focusBefore->isVisible() && focusBefore->isEnabled()) {
         focusBefore->setFocus(Qt::PopupFocusReason);
-        selection.giveBack(focusBefore);
-    } else if (auto *place = hadFocus && focusBefore ? around(focusBefore) : nullptr; place && place->isVisible()) {
-        place->rest();
+        selection.restore(focusBefore);
+    } else if (auto *place = hadFocus && focusBefore ? containerOf(focusBefore) : nullptr;
+               place && place->isVisible()) {
+        place->parkFocus();
     }
     hide();
     // The caller may open it again when it hears of the end.
-    if (once)
+    if (deletesOnClose)
         QMetaObject::invokeMethod(
             this,
             [this] {
@@ -316,8 +318,8 @@ void Popup::fit()
         size.setHeight(layout()->totalHeightForWidth(size.width()));
     if (auto *window = parentWidget()) {
         size = size.boundedTo(window->size());
-        if (shade)
-            shade->resize(window->size());
+        if (backdrop)
+            backdrop->resize(window->size());
     }
     resize(size);
     if (dragged)
@@ -330,7 +332,7 @@ void Popup::place()
 {
     if (!parentWidget())
         return;
-    const auto *middle = over && over->isVisible() ? over.data() : parentWidget();
+    const auto *middle = anchorWidget && anchorWidget->isVisible() ? anchorWidget.data() : parentWidget();
     QRect place = rect();
     place.moveCenter(middle->mapTo(parentWidget(), middle->rect().center()));
     const auto room = parentWidget()->size();
@@ -341,11 +343,11 @@ void Popup::place()
 void Popup::dragTo(QPoint corner)
 {
     dragged = true;
-    move(parentWidget() ? keptInside({corner, size()}, parentWidget()->size()) : corner);
+    move(parentWidget() ? clampToWindow({corner, size()}, parentWidget()->size()) : corner);
 }
 
 // As if the user had come by Tab, so that typing replaces what stands in the field.
-void Popup::focusStart()
+void Popup::setInitialFocus()
 {
     setFocus(Qt::PopupFocusReason);
     if (auto *first = nextField(this, this))
@@ -357,7 +359,7 @@ bool Popup::contains(const QWidget *widget) const
 {
     while (widget && widget != this) {
         const auto *panel = qobject_cast<const Popup *>(widget);
-        widget = panel && panel->over ? panel->over.data() : widget->parentWidget();
+        widget = panel && panel->anchorWidget ? panel->anchorWidget.data() : widget->parentWidget();
     }
     return widget;
 }
@@ -377,7 +379,7 @@ bool Popup::event(QEvent *event)
 
 bool Popup::focusNextPrevChild(bool next)
 {
-    endRest();
+    endFocusParking();
     goToNextField(this, next);
     return true;
 }
@@ -391,7 +393,7 @@ void Popup::keyPressEvent(QKeyEvent *event)
     event->accept();
 }
 
-QPoint keptInside(QRect panel, QSize window)
+QPoint clampToWindow(QRect panel, QSize window)
 {
     const int edge = 10;
     panel.moveLeft(std::max(panel.left(), 0));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 // A panel above everything else in its window. It stands inside the window instead of being one, so the focus moves at
 // once: no key press is lost while it opens, whatever the desktop does with windows.
@@ -19,22 +19,22 @@ public:
     // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
     static bool covers(const QWidget *widget);
     // Nothing lies over it, and no panel closes with it.
-    static bool reaches(const QWidget *widget);
+    static bool isReachable(const QWidget *widget);
     // A screen below a panel may set the focus when an answer arrives: it gets it when the panel closes.
-    static void focusLater(QWidget *below);
+    static void focusAfterClose(QWidget *below);
     // How long the panel with the focus stands there, if it didn't open within a key or click and nobody has read it.
-    static std::optional<std::chrono::milliseconds> unreadFor();
+    static std::optional<std::chrono::milliseconds> unreadDuration();
     // Such a panel, beside which this was pressed.
-    static bool isUnreadBeside(const QWidget *pressed);
-    static void setRead();
+    static bool isOutsideUnreadPanel(const QWidget *pressed);
+    static void markRead();
     // Nobody types a text into a question. One that can wait gives way to it.
-    static void makeWay();
+    static void deferQuestion();
     // Puts a note about this widget above everything but such a panel.
     static void raiseNote(QWidget *note, const QWidget *about);
     // Runs the function each time a panel opened or closed.
-    static void onChange(QObject *owner, std::function<void()> function);
+    static void onPanelsChanged(QObject *owner, std::function<void()> function);
     // Those that were opened on this screen, and aren't modal, go with it as by a press outside.
-    static void screenLeft(const QWidget *screen);
+    static void closePanelsOf(const QWidget *screen);
     // Takes all of them away without an answer.
     static void closeAll();
     // The window that panels without an owner open in; none before the first one shows.
@@ -44,23 +44,23 @@ public:
     void dragTo(QPoint corner);
 
 protected:
-    enum Mode { Modal, Free, KeepsFocusOutside };
+    enum Mode { Modal, Modeless, KeepsFocusOutside };
     // Shows the panel in the window of the widget, in the middle of it unless place() says otherwise.
     void popUp(QWidget *over, Mode mode);
     // Closes it and gives the focus back. Nothing happens while it is closed.
-    void takeAway();
+    void closePopup();
 
     // Esc.
-    virtual void closeRequested() { takeAway(); }
+    virtual void closeRequested() { closePopup(); }
     // A press or a turn of the wheel anywhere else, while the panel isn't modal.
     virtual void pressedOutside() {}
     // A text is typed while the panel has the focus.
-    virtual void giveWay() {}
+    virtual void defer() {}
     // Where the typing starts unless opened() chose a field; by default the first one.
-    virtual void focusStart();
+    virtual void setInitialFocus();
     virtual void place();
 
-    QWidget *anchor() const { return over; }
+    QWidget *anchor() const { return anchorWidget; }
     // The lock, below which everything else opens.
     bool staysOnTop = false;
     bool event(QEvent *event) override;
@@ -69,19 +69,19 @@ protected:
 
 private:
     friend class PopupStack;
-    static Popup *panelAround(const QWidget *widget);
+    static Popup *panelOf(const QWidget *widget);
     bool contains(const QWidget *widget) const;
     void fit();
 
     bool shown = false;
     bool dragged = false;
-    bool once = false;
+    bool deletesOnClose = false;
     Mode mode = Modal;
-    QPointer<QWidget> over;
-    QPointer<QWidget> shade;
+    QPointer<QWidget> anchorWidget;
+    QPointer<QWidget> backdrop;
     QPointer<QWidget> focusBefore;
-    QElapsedTimer unread;
+    QElapsedTimer unreadTimer;
 };
 
 // Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
-QPoint keptInside(QRect panel, QSize window);
+QPoint clampToWindow(QRect panel, QSize window);

@@ -22,13 +22,13 @@ struct Selection
         return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
     }
     // Or where the caret stands, for who comes back later.
-    static Selection place(QWidget *widget)
+    static Selection ofCursor(QWidget *widget)
     {
         const auto selected = of(widget);
         const auto *line = lineOf(widget);
         return selected.start < 0 && line ? Selection{line->cursorPosition()} : selected;
     }
-    void giveBack(QWidget *widget) const
+    void restore(QWidget *widget) const
     {
         if (auto *line = lineOf(widget); line && start >= 0)
             line->setSelection(start, std::min(length, int(line->text().size()) - start));

@@ -1,7 +1,7 @@
 #include "ui/panels/the_alert.h"
 
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -9,7 +9,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-const TheAlert::Options TheAlert::usual;
+const TheAlert::Options TheAlert::defaultOptions;
 
 TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
                          const Options &options)
@@ -24,7 +24,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     return box;
 }
 
-static TheAlert *askWith(TheAlert::Button standard, const QString &question, Reply<> yes, QWidget *parent)
+static TheAlert *confirmWith(TheAlert::Button standard, const QString &question, Callback<> yes, QWidget *parent)
 {
     static const QObject anybody;
     const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
@@ -35,12 +35,12 @@ static TheAlert *askWith(TheAlert::Button standard, const QString &question, Rep
                           {.defaultButtonFlag = standard});
 }
 
-TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
+TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
 {
-    return askWith(YES, question, std::move(yes), parent);
+    return confirmWith(YES, question, std::move(yes), parent);
 }
 
-QStringList TheAlert::firstOf(const QStringList &names)
+QStringList TheAlert::abbreviateList(const QStringList &names)
 {
     constexpr int most = 3;
     auto first = names.mid(0, most);
@@ -49,14 +49,14 @@ QStringList TheAlert::firstOf(const QStringList &names)
     return first;
 }
 
-QString TheAlert::about(const QString &question, const QStringList &names)
+QString TheAlert::questionWithNames(const QString &question, const QStringList &names)
 {
-    return (QStringList{question} + firstOf(names)).join(u'\n');
+    return (QStringList{question} + abbreviateList(names)).join(u'\n');
 }
 
-TheAlert *TheAlert::offer(const QString &question, Reply<> yes)
+TheAlert *TheAlert::confirmDefaultNo(const QString &question, Callback<> yes)
 {
-    return askWith(NO, question, std::move(yes), nullptr);
+    return confirmWith(NO, question, std::move(yes), nullptr);
 }
 
 // For what doesn't fit a message: it scrolls, and breaks a line also inside a long word.
@@ -78,7 +78,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
-    , waits(options.waits)
+    , onDeferred(options.onDeferred)
     , remaining(options.secondForCancel)
 {
     setTitleText(title);
@@ -109,7 +109,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
-            standard = flag;
+            defaultAnswer = flag;
         }
     }
 
@@ -127,20 +127,20 @@ void TheAlert::tick()
 {
     defaultButton()->setText(QStringLiteral("%1 (%2)").arg(caption).arg(--remaining));
     if (remaining == 0)
-        answer(standard);
+        answer(defaultAnswer);
 }
 
 void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
-void TheAlert::giveWay()
+void TheAlert::defer()
 {
-    if (!waits)
+    if (!onDeferred)
         return;
     dismiss();
-    waits();
+    onDeferred();
 }
 
-void TheAlert::focusStart()
+void TheAlert::setInitialFocus()
 {
     if (defaultButton()->isEnabled())
         defaultButton()->setFocus(Qt::PopupFocusReason);
@@ -157,16 +157,16 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     const bool isSpace = key->key() == Qt::Key_Space;
     if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
-        return !std::exchange(typedInto, isSpace ? typedInto : QDeadlineTimer()).hasExpired();
+        return !std::exchange(typingDeadline, isSpace ? typingDeadline : QDeadlineTimer()).hasExpired();
     if (!key->text().isEmpty() && key->text()[0].isPrint())
-        typedInto.setRemainingTime(TypedAhead::breath);
+        typingDeadline.setRemainingTime(TypeAhead::typingPause);
     return false;
 }
 
 void TheAlert::dismiss()
 {
     countdown.stop();
-    takeAway();
+    closePopup();
     deleteLater();
 }
 

@@ -17,38 +17,38 @@ class TheAlert : public CalloutPanel
 public:
     enum Button { YES = 1, NO = 2, OK = 4, CANCEL = 8 };
     Q_DECLARE_FLAGS(Buttons, Button)
-    using Closed = Reply<Button>;
+    using Closed = Callback<Button>;
 
     struct Options
     {
         Button defaultButtonFlag = OK;
         int secondForCancel = 0; // the default button presses itself after so many seconds
         bool isForce = false;    // and can't be pressed before
-        Reply<> waits{};         // elsewhere, once somebody types on: the text goes to the field below
+        Callback<> onDeferred{}; // elsewhere, once somebody types on: the text goes to the field below
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
-    static const Options usual;
+    static const Options defaultOptions;
 
     // With a parent the box is small, without a title, and stands over it.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
-                          QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = usual);
+                          QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = defaultOptions);
     // Yes or No, and Enter says yes; only a yes runs the function.
-    static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
+    static TheAlert *confirm(const QString &question, Callback<> yes, QWidget *parent = nullptr);
     // The same about something that the user didn't come for: Enter says no.
-    static TheAlert *offer(const QString &question, Reply<> yes);
+    static TheAlert *confirmDefaultNo(const QString &question, Callback<> yes);
     // The first three, and how many more there are.
-    static QStringList firstOf(const QStringList &names);
+    static QStringList abbreviateList(const QStringList &names);
     // A question, and below it whom or what it is about.
-    static QString about(const QString &question, const QStringList &names);
+    static QString questionWithNames(const QString &question, const QStringList &names);
 
     // Takes the box away without an answer.
     void dismiss();
 
 protected:
     void closeRequested() override;
-    void giveWay() override;
-    void focusStart() override;
+    void defer() override;
+    void setInitialFocus() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void place() override { Popup::place(); }
 
@@ -60,11 +60,11 @@ private:
 
     Buttons buttonFlags;
     Closed closeHandler;
-    const Reply<> waits;
+    const Callback<> onDeferred;
     QTimer countdown;
     int remaining = 0;
-    QDeadlineTimer typedInto; // until the hands have rested
-    Button standard = OK;
+    QDeadlineTimer typingDeadline; // until the hands have rested
+    Button defaultAnswer = OK;
     QString caption;
 };
 

@@ -4,7 +4,7 @@
 
 static double limited(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
 
-PageZoom PageZoom::from(const QString &option)
+PageZoom PageZoom::fromOption(const QString &option)
 {
     const auto factor = option.toDouble();
     if (factor == 0 || !std::isfinite(factor))
@@ -23,7 +23,7 @@ void PageZoom::step(bool larger)
         factor = *std::prev(below);
 }
 
-void PageZoom::type(QString text)
+void PageZoom::setFromText(QString text)
 {
     text = text.section(u'%', 0, 0).trimmed();
     fit = None;

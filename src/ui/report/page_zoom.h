@@ -15,11 +15,11 @@ struct PageZoom
     static constexpr double steps[] = {0.5, 0.75, 1, 1.25, 1.5, 1.75, 2, 3, 4, 6, 8};
 
     // What the hotel wants to begin with; the actual size without a number.
-    static PageZoom from(const QString &option);
+    static PageZoom fromOption(const QString &option);
     // To the next larger or smaller step.
     void step(bool larger);
     // What was typed: "150" or "150%".
-    void type(QString text);
+    void setFromText(QString text);
     // Follows the room that there is, where it is to fit.
     void fitTo(const QSizeF &page, const QSizeF &room);
     QString text() const

@@ -14,31 +14,32 @@ namespace PrinterUtil {
 
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
 
-QString fileFolder() { return storageFolder() + "/printed"; }
+QString printedFilesFolder() { return storageFolder() + "/printed"; }
 
-bool isThere(const QString &name)
+bool isPrinterAvailable(const QString &name)
 {
-    return name.isEmpty() || name == toFile || QPrinterInfo::availablePrinterNames().contains(name);
+    return name.isEmpty() || name == filePrinter || QPrinterInfo::availablePrinterNames().contains(name);
 }
 
 QPrinter &getPrinter()
 {
     static QPrinter printer(QPrinter::HighResolution);
     const auto name = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
-    if (name == toFile) {
-        QDir().mkpath(fileFolder());
-        printer.setOutputFileName(fileFolder() + QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
-    } else if (printer.outputFileName().startsWith(fileFolder() + u'/')) {
+    if (name == filePrinter) {
+        QDir().mkpath(printedFilesFolder());
+        printer.setOutputFileName(printedFilesFolder() +
+                                  QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
+    } else if (printer.outputFileName().startsWith(printedFilesFolder() + u'/')) {
         printer.setOutputFileName({});
     }
-    if (!name.isEmpty() && name != toFile)
+    if (!name.isEmpty() && name != filePrinter)
         printer.setPrinterName(name);
     return printer;
 }
 
 static bool printPage(const ReportPages &report, const PageItems &page, const QString &jobName)
 {
-    if (!isThere(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
+    if (!isPrinterAvailable(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
         return false;
     auto &printer = getPrinter();
     printer.setDocName(jobName);

@@ -8,10 +8,10 @@ class QPrinter;
 namespace PrinterUtil {
 bool isInAppPrint();
 // A setting that is no printer: it leaves files in a folder.
-inline const QString toFile = QStringLiteral("PDF");
-QString fileFolder();
+inline const QString filePrinter = QStringLiteral("PDF");
+QString printedFilesFolder();
 // Whether it is installed here; nothing stands for the system's. Another name would print on that one, too.
-bool isThere(const QString &name);
+bool isPrinterAvailable(const QString &name);
 // The one that this workstation's setting names, else the system's.
 QPrinter &getPrinter();
 // A job for each copy of a page, all copies of the first page before the second one. False when one can't be printed;

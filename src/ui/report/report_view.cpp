@@ -4,7 +4,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/second_press.h"
+#include "ui/input/double_click_filter.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/icon.h"
@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int margin = 20;        // around the page
-constexpr int fetchedAtOnce = 50; // for the printer
+constexpr int pagesPerFetch = 50; // for the printer
 
 QPushButton *iconButton(const char *name, const char *tip)
 {
@@ -32,7 +32,7 @@ QPushButton *iconButton(const char *name, const char *tip)
 
 } // namespace
 
-ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *parent)
+ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *parent)
     : OCContainer(parent)
     , firstBtn(iconButton("first", "page_first"))
     , previousBtn(iconButton("left", "page_previous"))
@@ -51,7 +51,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
         connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { show(to()); });
     };
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
-        SecondPress::steps(button);
+        DoubleClickFilter::allowRepeatedClicks(button);
     turn(firstBtn, [] { return 0; });
     turn(previousBtn, [this] { return shown - 1; });
     turn(nextBtn, [this] { return shown + 1; });
@@ -99,21 +99,21 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
     for (auto *button : buttons)
         bar->addWidget(button);
     bar->setSpacing(Theme::size(6));
-    if (kind == TurnsOnly)
+    if (kind == PagingOnly)
         for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
             control->hide();
-    hasPageBox = kind == WholeBar;
+    hasPageBox = kind == FullToolbar;
     Column{bar, {area, 1}}.attachTo(this);
 }
 
-void ReportView::open(const Ask &source, const PageZoom &start)
+void ReportView::open(const FetchPages &source, const PageZoom &start)
 {
     setEditor(nullptr);
-    ask = source;
+    fetchPages = source;
     zoom = start;
     fitBar->setSelectedIndex(zoom.fit);
     report = {};
-    latest.clear();
+    latestXml.clear();
     page->hide();
     pageBox->hide();
     for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
@@ -124,7 +124,7 @@ void ReportView::open(const Ask &source, const PageZoom &start)
 
 void ReportView::reload()
 {
-    ++opening;
+    ++reportNumber;
     isStale = true;
     fetch({shown, 0}, [this] {
         if (shown >= report.pageCount)
@@ -132,24 +132,24 @@ void ReportView::reload()
     });
 }
 
-void ReportView::fetch(const ReportPages::Window &pages, std::function<void()> then)
+void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()> then)
 {
-    ask(pages, {this, [this, then = std::move(then), asked = opening](const QString &xml) {
-                    const auto more = ReportPages::read(xml);
-                    if (asked != opening)
-                        return;
-                    if (!more) {
-                        TheAlert::show(Language::text("data_exception_quit"));
-                        return;
-                    }
-                    if (std::exchange(isStale, false))
-                        report = {};
-                    latest = xml;
-                    report.add(*more);
-                    draw();
-                    then();
-                    Q_EMIT arrived();
-                }});
+    fetchPages(pages, {this, [this, then = std::move(then), asked = reportNumber](const QString &xml) {
+                           const auto more = ReportPages::fromXml(xml);
+                           if (asked != reportNumber)
+                               return;
+                           if (!more) {
+                               TheAlert::show(Language::text("data_exception_quit"));
+                               return;
+                           }
+                           if (std::exchange(isStale, false))
+                               report = {};
+                           latestXml = xml;
+                           report.merge(*more);
+                           draw();
+                           then();
+                           Q_EMIT pagesLoaded();
+                       }});
 }
 
 // Keys that were pressed ahead of the pages turn nothing over in the bar.
@@ -163,7 +163,7 @@ void ReportView::show(int wanted)
         area->verticalScrollBar()->setValue(0);
         draw();
     };
-    if (const auto pages = report.missing(wanted))
+    if (const auto pages = report.pagesToFetch(wanted))
         fetch(*pages, turn);
     else if (wanted >= 0 && wanted < report.pageCount)
         turn();
@@ -180,7 +180,7 @@ void ReportView::fetchAll(const std::function<void(bool isWhole)> &then)
     const int first = firstMissing();
     if (first >= report.pageCount)
         return then(true);
-    fetch({first, std::min(first + fetchedAtOnce, report.pageCount) - 1}, [=, this] {
+    fetch({first, std::min(first + pagesPerFetch, report.pageCount) - 1}, [=, this] {
         if (firstMissing() == first)
             then(false);
         else
@@ -188,7 +188,7 @@ void ReportView::fetchAll(const std::function<void(bool isWhole)> &then)
     });
 }
 
-void ReportView::print(const QString &jobName, int copies, const Reply<bool> &printed, Pages pages)
+void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages)
 {
     if (!report.pages.contains(shown))
         return;
@@ -229,7 +229,7 @@ void ReportView::setEditor(QWidget *widget)
 {
     delete editor;
     editor = widget;
-    page->setVisible(!editor && !latest.isEmpty());
+    page->setVisible(!editor && !latestXml.isEmpty());
     if (editor) {
         static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
         editor->show(); // so it can take the focus at once
@@ -278,7 +278,7 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
         pageBox->interpretText();
         show(pageBox->value() - 1);
     } else {
-        zoom.type(zoomBox->currentText());
+        zoom.setFromText(zoomBox->currentText());
         draw();
     }
     return true;

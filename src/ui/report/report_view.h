@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/reply.h"
-#include "ui/panels/opened.h"
+#include "base/callback.h"
+#include "ui/panels/oc_container.h"
 #include "ui/report/page_box.h"
 #include "ui/report/page_zoom.h"
 
@@ -19,29 +19,29 @@ class ReportView : public OCContainer
     Q_OBJECT
 
 public:
-    using Answer = Reply<QString>; // the pages as XML
-    using Ask = std::function<void(const ReportPages::Window &pages, const Answer &answer)>;
+    using PagesCallback = Callback<QString>; // the pages as XML
+    using FetchPages = std::function<void(const ReportPages::PageRange &pages, const PagesCallback &answer)>;
 
     // The buttons stand in the bar, behind the report's own ones. A guest only turns the pages.
-    enum Bar { WholeBar, TurnsOnly };
-    explicit ReportView(const QList<QWidget *> &buttons = {}, Bar bar = WholeBar, QWidget *parent = nullptr);
+    enum Toolbar { FullToolbar, PagingOnly };
+    explicit ReportView(const QList<QWidget *> &buttons = {}, Toolbar bar = FullToolbar, QWidget *parent = nullptr);
 
-    void open(const Ask &ask, const PageZoom &start = {});
+    void open(const FetchPages &ask, const PageZoom &start = {});
     // Asks for everything anew, from the page shown on.
     void reload();
     // Prints by the program itself all pages, also those that nobody looked at, or the shown one, and tells whether
     // that went well. Another report that is opened meanwhile ends it.
     enum Pages { AllPages, ShownPage };
-    void print(const QString &jobName, int copies, const Reply<bool> &printed, Pages pages = AllPages);
+    void print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages = AllPages);
     int shownPage() const { return shown; }
 
     // The latest answer; empty until there is one.
-    const QString &xml() const { return latest; }
+    const QString &xml() const { return latestXml; }
     // Shown in place of the pages, until the next report; paging and zoom rest meanwhile.
     void setEditor(QWidget *editor);
 
 Q_SIGNALS:
-    void arrived();
+    void pagesLoaded();
     void linkPressed(const QString &anchor);
 
 protected:
@@ -51,16 +51,16 @@ protected:
 
 private:
     void show(int page);
-    void fetch(const ReportPages::Window &pages, std::function<void()> then);
+    void fetch(const ReportPages::PageRange &pages, std::function<void()> then);
     void fetchAll(const std::function<void(bool isWhole)> &then);
     bool turnByKey(int key);
     void draw();
 
-    Ask ask;
+    FetchPages fetchPages;
     ReportPages report;
-    QString latest;
+    QString latestXml;
     int shown = 0;
-    int opening = 0; // which report the answers belong to
+    int reportNumber = 0; // which report the answers belong to
     bool hasPageBox = true;
     bool isStale = false; // what is shown goes when the next pages come
     PageZoom zoom;

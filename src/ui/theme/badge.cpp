@@ -59,7 +59,7 @@ private:
 };
 } // namespace
 
-void setCount(QWidget *button, double count)
+void setBadgeCount(QWidget *button, double count)
 {
     auto *badge = button->findChild<Badge *>(QString(), Qt::FindDirectChildrenOnly);
     if (!badge) {
@@ -67,9 +67,9 @@ void setCount(QWidget *button, double count)
         if (!button->property("look").isValid())
             setLook(button, "counted");
     }
-    badge->show(countText(count));
+    badge->show(badgeText(count));
 }
 
-QString countText(double count) { return count >= 100 ? "99+" : count >= 1 ? QString::number(int(count)) : QString(); }
+QString badgeText(double count) { return count >= 100 ? "99+" : count >= 1 ? QString::number(int(count)) : QString(); }
 
 #include "badge.moc"

@@ -5,6 +5,6 @@
 class QWidget;
 
 // Shows a count at the upper right corner of a button or tab; nothing while it is below one.
-void setCount(QWidget *button, double count);
+void setBadgeCount(QWidget *button, double count);
 // "7", "99+"; empty below one.
-QString countText(double count);
+QString badgeText(double count);

@@ -1,6 +1,6 @@
 #include "ui/theme/message_link.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/web_page.h"
 

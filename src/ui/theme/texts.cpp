@@ -7,7 +7,7 @@
 void followLanguage(QObject *owner, std::function<void()> show)
 {
     show();
-    QObject::connect(Language::object(), &Language::changed, owner, std::move(show));
+    QObject::connect(Language::instance(), &Language::changed, owner, std::move(show));
 }
 
 void setTextProperty(QObject *widget, const char *property, const QString &key)
@@ -44,7 +44,7 @@ void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field,
 void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
 void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }
 
-void setHeads(QStandardItemModel *table, const QStringList &keys)
+void setColumnHeaders(QStandardItemModel *table, const QStringList &keys)
 {
     followLanguage(table, [=] {
         for (int i = 0; i < keys.size(); ++i)

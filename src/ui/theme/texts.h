@@ -20,7 +20,7 @@ void setTitle(QObject *window, const QString &key);
 void setTextProperty(QObject *widget, const char *property, const QString &key);
 
 // The column heads of a table, from the first column on.
-void setHeads(QStandardItemModel *table, const QStringList &keys);
+void setColumnHeaders(QStandardItemModel *table, const QStringList &keys);
 
 // Runs `show` now and after each change of language, as long as the owner lives. For texts that are put together.
 void followLanguage(QObject *owner, std::function<void()> show);

@@ -15,7 +15,7 @@
 #include <cmath>
 
 namespace {
-double factor = 1;
+double scaleFactor = 1;
 
 // The one place that names fonts. Their digits are all equally wide, so amounts line up.
 QStringList fontFamilies()
@@ -27,7 +27,7 @@ QStringList fontFamilies()
 
 // The sheet with each @Name replaced by its colour or size and each length grown by the factor. Radii are rounded down,
 // since Qt draws square corners where two of them are longer than the side.
-QString sheet()
+QString loadStyleSheet()
 {
     QFile file(":/theme.qss");
     if (!file.open(QFile::ReadOnly))
@@ -44,7 +44,7 @@ QString sheet()
         const QByteArray name = match.captured(1).toLatin1();
         if (name.isEmpty()) {
             const double points = match.capturedView(3).toDouble();
-            const int length = match.hasCaptured(2) ? int(points * factor) : Theme::size(points);
+            const int length = match.hasCaptured(2) ? int(points * scaleFactor) : Theme::size(points);
             result += match.captured(2) + QString::number(length) + "px";
             continue;
         }
@@ -112,7 +112,7 @@ void repolish(QWidget *widget)
     widget->update();
 }
 
-void setMark(QWidget *widget, const char *name, const QVariant &value)
+void setStyleProperty(QWidget *widget, const char *name, const QVariant &value)
 {
     if (widget->property(name) == value)
         return;
@@ -129,7 +129,7 @@ double Theme::contrast(const QColor &a, const QColor &b)
     return (light + 0.05) / (dark + 0.05);
 }
 
-QColor Theme::textOn(const QColor &background)
+QColor Theme::textColourOn(const QColor &background)
 {
     const QColor dark = colour(Text), light = colour(OnAccent);
     if (contrast(dark, background) >= 4.5)
@@ -139,12 +139,12 @@ QColor Theme::textOn(const QColor &background)
 
 void Theme::setScale(double newFactor)
 {
-    factor = qBound(0.5, newFactor, 4.0);
+    scaleFactor = qBound(0.5, newFactor, 4.0);
     if (qApp && dynamic_cast<ThemeStyle *>(qApp->style()))
         apply(*qApp);
 }
 
-double Theme::scale() { return factor; }
+double Theme::scale() { return scaleFactor; }
 
 double Theme::scaleFor(const QSize &window)
 {
@@ -152,7 +152,7 @@ double Theme::scaleFor(const QSize &window)
     return all > 1 ? (1 + all) / 2 : all;
 }
 
-int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * factor)) : 0; }
+int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * scaleFactor)) : 0; }
 
 QFont Theme::font(FontRole role, bool bold)
 {
@@ -164,7 +164,7 @@ QFont Theme::font(FontRole role, bool bold)
 
 void Theme::apply(QApplication &app)
 {
-    const auto look = sheet();
+    const auto look = loadStyleSheet();
     app.setStyle(new ThemeStyle(look));
     app.setPalette(palette());
     for (auto *window : QApplication::topLevelWidgets())
@@ -174,14 +174,14 @@ void Theme::apply(QApplication &app)
     followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
-void setLook(QWidget *widget, const char *look) { setMark(widget, "look", look); }
+void setLook(QWidget *widget, const char *look) { setStyleProperty(widget, "look", look); }
 
 void setError(QWidget *widget, bool error)
 {
-    setMark(widget, "error", error);
+    setStyleProperty(widget, "error", error);
     // A field of several parts shows it on the lines in it.
     for (auto *line : widget->findChildren<QLineEdit *>())
         repolish(line);
 }
 
-void setSelected(QWidget *widget, bool selected) { setMark(widget, "selected", selected); }
+void setSelected(QWidget *widget, bool selected) { setStyleProperty(widget, "selected", selected); }

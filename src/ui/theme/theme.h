@@ -47,9 +47,9 @@ enum Colour {
 Q_ENUM_NS(Colour)
 
 // Charts take their colours in this order.
-inline constexpr QRgb bars[] = {0xE74E8F, 0x9CCC44, 0xEEB935, 0x2F92E7};
-inline constexpr QRgb slices[] = {0x00CC99, 0x009933, 0x999933, 0xFFCCCC, 0xCC6666,
-                                  0x00CCCC, 0x006666, 0x336666, 0x3399FF, 0xCCCCCC};
+inline constexpr QRgb barChartColours[] = {0xE74E8F, 0x9CCC44, 0xEEB935, 0x2F92E7};
+inline constexpr QRgb pieChartColours[] = {0x00CC99, 0x009933, 0x999933, 0xFFCCCC, 0xCC6666,
+                                           0x00CCCC, 0x006666, 0x336666, 0x3399FF, 0xCCCCCC};
 
 // Design points on a window of 1024 by 768; size() gives them as they are on this one.
 enum Size {
@@ -72,7 +72,7 @@ enum FontRole { Body = 14, Secondary = 12, Title = 16, Figure = 24 };
 
 QColor colour(Colour);
 // Dark or white, whichever reads better on a colour that comes from data.
-QColor textOn(const QColor &background);
+QColor textColourOn(const QColor &background);
 // How far two colours stand apart, 1 to 21.
 double contrast(const QColor &, const QColor &);
 

@@ -17,10 +17,10 @@ namespace {
 
 // A name that is pasted with its line break, its tab or a no-break space would be found by no search, nor would a
 // passport's number in small letters.
-class OneLine : public QValidator
+class SingleLineValidator : public QValidator
 {
 public:
-    explicit OneLine(QLineEdit *field)
+    explicit SingleLineValidator(QLineEdit *field)
         : QValidator(field)
         , field(field)
     {}
@@ -56,7 +56,7 @@ ThemeStyle::ThemeStyle(const QString &sheet)
 {}
 
 // Where somebody typed who was called away, such as by a question.
-constexpr auto placeProperty = "place";
+constexpr auto cursorProperty = "place";
 
 // Dates and codes, which take no input method, and counts place the cursor themselves.
 static bool isFreeText(const QLineEdit *field)
@@ -65,21 +65,21 @@ static bool isFreeText(const QLineEdit *field)
 }
 
 // A text that is longer than its field shows its start while nobody types there.
-static void showStart(QLineEdit *field)
+static void showTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
     const bool isLeft = !isLocked && !field->hasFocus() && isFreeText(field);
     // What is selected is about to be typed over, as in a cell that opens.
     if (isLeft && (field->cursorPosition() == 0 || field->hasSelectedText()))
         return;
-    field->setProperty(placeProperty, isLeft ? field->cursorPosition() : QVariant());
+    field->setProperty(cursorProperty, isLeft ? field->cursorPosition() : QVariant());
     if (isLocked || isLeft)
         field->setCursorPosition(0);
 }
 
 // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number. Where
 // a name is Latin, accents are composed, as in José.
-static bool takesComposed(const QLineEdit &field, const QEvent &event)
+static bool acceptsComposedText(const QLineEdit &field, const QEvent &event)
 {
     const auto hints = field.inputMethodHints();
     if (!field.testAttribute(Qt::WA_InputMethodEnabled) || !(hints & Qt::ImhLatinOnly))
@@ -92,7 +92,7 @@ static bool takesComposed(const QLineEdit &field, const QEvent &event)
            });
 }
 
-static bool turnsByWheel(const QWidget *widget)
+static bool changesByWheel(const QWidget *widget)
 {
     return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget);
 }
@@ -102,7 +102,7 @@ void ThemeStyle::polish(QWidget *widget)
     QProxyStyle::polish(widget);
     // What has no parent yet may be a part of a form.
     if (widget->testAttribute(Qt::WA_WState_Created))
-        dress(widget);
+        applyStyleSheet(widget);
     else if (!widget->parentWidget())
         widget->installEventFilter(this);
     // Qt takes what looks like HTML for it, and a guest's name may. A tip is a label, too.
@@ -111,23 +111,23 @@ void ThemeStyle::polish(QWidget *widget)
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
-        connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
+        connect(field, &QLineEdit::textChanged, this, [field] { showTextStart(field); });
         connect(field, &QLineEdit::editingFinished, this, [field] {
             if (field->isActiveWindow()) // another program leaves what is being composed
-                showStart(field);
+                showTextStart(field);
         });
-        showStart(field);
+        showTextStart(field);
         if (!field->validator())
-            field->setValidator(new OneLine(field));
+            field->setValidator(new SingleLineValidator(field));
     }
-    if (turnsByWheel(widget)) {
+    if (changesByWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
         widget->installEventFilter(this);
     }
 }
 
-void ThemeStyle::dress(QWidget *window)
+void ThemeStyle::applyStyleSheet(QWidget *window)
 {
     if (!window->parentWidget() && window->styleSheet() != sheet)
         window->setStyleSheet(sheet);
@@ -135,7 +135,7 @@ void ThemeStyle::dress(QWidget *window)
 
 void ThemeStyle::unpolish(QWidget *widget)
 {
-    if (turnsByWheel(widget))
+    if (changesByWheel(widget))
         widget->removeEventFilter(this);
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->removeEventFilter(this);
@@ -148,25 +148,25 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 {
     auto *field = qobject_cast<QLineEdit *>(object);
     if (event->type() == QEvent::WinIdChange)
-        dress(static_cast<QWidget *>(object));
+        applyStyleSheet(static_cast<QWidget *>(object));
     if (!field) {
         // Who scrolls a form changes nothing in it.
         auto *widget = static_cast<QWidget *>(object);
-        const bool scrolls = event->type() == QEvent::Wheel && turnsByWheel(widget) && !widget->hasFocus();
+        const bool scrolls = event->type() == QEvent::Wheel && changesByWheel(widget) && !widget->hasFocus();
         if (scrolls)
             event->ignore();
         return scrolls;
     }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
-        showStart(field);
+        showTextStart(field);
     // A list of suggestions takes the focus in name only, and the typing goes on.
     if (event->type() == QEvent::FocusOut)
-        field->setProperty(placeProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
-    if (const auto place = field->property(placeProperty);
+        field->setProperty(cursorProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
+    if (const auto place = field->property(cursorProperty);
         event->type() == QEvent::FocusIn && place.isValid() && !field->hasSelectedText())
         field->setCursorPosition(place.toInt());
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
-        return !takesComposed(*field, *event);
+        return !acceptsComposedText(*field, *event);
     return false;
 }
 

@@ -23,7 +23,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void dress(QWidget *window);
+    void applyStyleSheet(QWidget *window);
 
     const QString sheet;
 };

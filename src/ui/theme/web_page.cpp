@@ -2,7 +2,7 @@
 
 #include <QDesktopServices>
 
-QUrl webPage(const QString &address)
+QUrl parseWebAddress(const QString &address)
 {
     const auto text = address.trimmed();
     const QUrl url(text.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + text : text, QUrl::StrictMode);
@@ -11,6 +11,6 @@ QUrl webPage(const QString &address)
 
 void openWebPage(const QString &address)
 {
-    if (const auto url = webPage(address); url.isValid())
+    if (const auto url = parseWebAddress(address); url.isValid())
         QDesktopServices::openUrl(url);
 }

@@ -3,6 +3,6 @@
 #include <QUrl>
 
 // Addresses may come from outside, so nothing opens but http and https; "www." will do.
-QUrl webPage(const QString &address);
+QUrl parseWebAddress(const QString &address);
 // Opens it in the browser, if there is one.
 void openWebPage(const QString &address);

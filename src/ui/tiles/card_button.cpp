@@ -35,7 +35,7 @@ void CardButton::keyPressEvent(QKeyEvent *event)
         QPushButton::keyPressEvent(event);
 }
 
-CardButton *menuEntry(const char *caption, const QIcon &image, const QKeySequence &keys)
+CardButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySequence &keys)
 {
     auto *picture = new QLabel, *title = new QLabel;
     picture->setPixmap(image.pixmap(Theme::size(22)));

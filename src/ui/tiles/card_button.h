@@ -21,4 +21,4 @@ protected:
 };
 
 // A way into a screen: picture, caption and, below it, the short key.
-CardButton *menuEntry(const char *caption, const QIcon &image, const QKeySequence &keys = {});
+CardButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySequence &keys = {});

@@ -1,11 +1,11 @@
 #include "ui/tiles/tile.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/text/language.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -66,14 +66,14 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     auto *ok = pushButton("okLabel", this, [this] { doOk(); });
     setLook(form, "card");
     setLook(title, "title");
-    Column{title, {fitting(body, form), 1}, bar, {stretch, 0}}.attachTo(form);
+    Column{title, {makeFittingScrollArea(body, form), 1}, bar, {stretch, 0}}.attachTo(form);
     setControls({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
     setFocusProxy(face);
     // New texts in the same language change captions alone.
-    connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+    connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
         if (std::exchange(shown, Language::locale()) != shown)
             closeApp();
     });
@@ -90,14 +90,14 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
                                                  : Qt::ToolButtonTextUnderIcon);
     if (keys.isEmpty())
         return;
-    showKey(face, withAlt(keys));
-    shortcut(face, withAlt(keys), [this] {
+    showShortcutInToolTip(face, withAlt(keys));
+    bindShortcut(face, withAlt(keys), [this] {
         // An open tile covers its neighbours.
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
         if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
             face->click();
         else
-            TypedAhead::refuseAction(face->text());
+            TypeAhead::rejectAction(face->text());
     });
     // A letter stands for itself; F2 alone would be another key.
     const auto whole = withAlt(keys).toString();
@@ -123,7 +123,7 @@ void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
 void Tile::press()
 {
     Q_EMIT faceClick();
-    guarded([this] { pressed(); });
+    runCatchingErrors([this] { pressed(); });
 }
 
 void Tile::pressed()
@@ -142,34 +142,34 @@ void Tile::openApp()
     form->show();
     raise();
     updateGeometry();
-    tabInLayoutOrder(form);
+    setTabOrderByLayout(form);
     // Who typed the last field and goes on wants it done.
     if (auto *first = standard ? nextField(bar, bar) : nullptr; first && first != standard)
         QWidget::setTabOrder(standard, first);
     // The focus of the face went anywhere, unless opened() chooses a field.
     const auto *strayed = window()->focusWidget();
-    guarded([this] { opened(); });
+    runCatchingErrors([this] { opened(); });
     if (window()->focusWidget() == strayed)
         if (auto *first = nextField(form, form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
 }
 
-void Tile::keep(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
+void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
 {
-    new Draft(this, {.isTyped = [=, this] { return isOpen && isTyped(); },
-                     .giveUp = [this] { closeApp(); },
-                     .save =
-                         [this](const Reply<> &saved) {
-                             whenStored = saved;
-                             doOk();
-                         },
-                     .isReady = [=, this] { return isOpen && isReady && isReady(); }});
+    new UnsavedChanges(this, {.isModified = [=, this] { return isOpen && isTyped(); },
+                              .discard = [this] { closeApp(); },
+                              .save =
+                                  [this](const Callback<> &saved) {
+                                      onSaved = saved;
+                                      doOk();
+                                  },
+                              .isReady = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::stored(const std::function<void(const Reply<> &goOn)> &end)
+void Tile::finishSave(const std::function<void(const Callback<> &goOn)> &end)
 {
-    const auto goOn = std::exchange(whenStored, {});
+    const auto goOn = std::exchange(onSaved, {});
     if (end)
         return end(goOn);
     closeApp();
@@ -181,17 +181,17 @@ void Tile::closeApp()
     if (!isOpen)
         return;
     isOpen = false;
-    whenStored = {};
+    onSaved = {};
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);
-    if (auto *place = hadFocus ? OCContainer::around(this) : nullptr)
-        place->restOn(face);
+    if (auto *place = hadFocus ? OCContainer::containerOf(this) : nullptr)
+        place->parkFocusOn(face);
     else if (hadFocus)
         face->setFocus();
     form->hide();
     updateGeometry();
-    guarded([this] { closed(); });
+    runCatchingErrors([this] { closed(); });
     Q_EMIT tileClosed();
 }
 
@@ -244,7 +244,7 @@ QLayoutItem *TileLayout::takeAt(int index)
     return index >= 0 && index < items.size() ? items.takeAt(index) : nullptr;
 }
 
-Tile *TileLayout::open() const
+Tile *TileLayout::openTile() const
 {
     for (auto *item : items)
         if (auto *tile = qobject_cast<Tile *>(item->widget()); tile && tile->appOpened())
@@ -254,13 +254,13 @@ Tile *TileLayout::open() const
 
 int TileLayout::heightForWidth(int width) const
 {
-    const auto *top = open();
+    const auto *top = openTile();
     return top ? top->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
 }
 
 int TileLayout::arrange(const QRect &rect, bool place) const
 {
-    const int side = (rect.width() - 2 * padding() - gap() * (column - 1)) / column;
+    const int side = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
     const int high = std::min(side, Theme::size(104)); // a wide window needn't be a high one
     const int left = rect.x() + padding();
     int x = left, y = rect.y() + padding();
@@ -282,21 +282,21 @@ int TileLayout::arrange(const QRect &rect, bool place) const
 
 QSize TileLayout::sizeHint() const
 {
-    const int width = 2 * padding() + column * Theme::size(100) + (column - 1) * gap();
+    const int width = 2 * padding() + columns * Theme::size(100) + (columns - 1) * gap();
     return QSize(width, heightForWidth(width)).expandedTo(minimumSize());
 }
 
 QSize TileLayout::minimumSize() const
 {
-    const auto *top = open();
-    return top ? top->minimumSizeHint() : QSize(column * Theme::size(50), Theme::size(50));
+    const auto *top = openTile();
+    return top ? top->minimumSizeHint() : QSize(columns * Theme::size(50), Theme::size(50));
 }
 
 void TileLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
     arrange(rect, true);
-    if (auto *top = open()) {
+    if (auto *top = openTile()) {
         top->setGeometry(rect);
         top->raise();
     }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/reply.h"
-#include "ui/panels/opened.h"
+#include "base/callback.h"
+#include "ui/panels/oc_container.h"
 
 #include <QLayout>
 
@@ -52,11 +52,11 @@ Q_SIGNALS:
 protected:
     // What was typed in the form is asked about before the screen is left or saved, and what stands ready there before
     // it is saved.
-    void keep(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
+    void trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
     // To be called once the form is stored: closes it, or does what it does then, which goes on with a save of the
     // screen. That must not meet what is still read.
-    void stored(const std::function<void(const Reply<> &goOn)> &end = {});
-    Reply<> whenStored; // goes on with that, unless the form is given up
+    void finishSave(const std::function<void(const Callback<> &goOn)> &end = {});
+    Callback<> onSaved; // goes on with that, unless the form is given up
 
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
@@ -82,7 +82,7 @@ public:
     explicit TileLayout(const QList<Tile *> &tiles = {});
     ~TileLayout() override;
 
-    int column = 4; // in a row
+    int columns = 4; // in a row
 
     int count() const override { return int(items.size()); }
     QLayoutItem *itemAt(int index) const override { return items.value(index); }
@@ -96,7 +96,7 @@ public:
     void setGeometry(const QRect &rect) override;
 
 private:
-    Tile *open() const;
+    Tile *openTile() const;
     int arrange(const QRect &rect, bool place) const;
 
     QList<QLayoutItem *> items;

@@ -1,6 +1,6 @@
 #include "ui/tiles/tile_with_list.h"
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/step_form.h"
 #include "ui/grids/grid.h"
@@ -23,7 +23,7 @@ public:
         Column{noMargin, {tile->datagrid, 1}}.attachTo(this);
     }
     void open() { popUp(tile, KeepsFocusOutside); }
-    void close() { takeAway(); }
+    void close() { closePopup(); }
 
     QSize sizeHint() const override { return {Theme::size(330), Theme::size(439)}; }
     void place() override
@@ -80,11 +80,12 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     panel = new ListPanel(this);
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
 
-    fill.setSingleShot(true);
-    connect(&fill, &QTimer::timeout, this, [this] { guarded([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
+    fillTimer.setSingleShot(true);
+    connect(&fillTimer, &QTimer::timeout, this,
+            [this] { runCatchingErrors([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
     connect(datagrid, &Grid::rowsSelected, this, [this] {
         if (mode == LIST_MODE)
-            fill.start(0);
+            fillTimer.start(0);
     });
 }
 
@@ -126,12 +127,12 @@ void TileWithList::setMode(int newMode)
     }
     if (auto *first = !list && appOpened() ? nextField(form, form) : nullptr)
         first->setFocus(Qt::TabFocusReason);
-    fill.start(0);
+    fillTimer.start(0);
 }
 
 void TileWithList::back()
 {
-    whenStored = {};
+    onSaved = {};
     if (!isCloseMode && mode != LIST_MODE && !datagrid->rows().isEmpty())
         setMode(LIST_MODE);
     else

@@ -67,5 +67,5 @@ private:
     int mode = -1;
     QWidget *form;
     ListPanel *panel;
-    QTimer fill; // once, after all that one change of mode or selection brings
+    QTimer fillTimer; // once, after all that one change of mode or selection brings
 };

@@ -7,7 +7,7 @@ class GuestRegistrationTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void completesTheGuests()
+    void missingGuestDataIsFilledIn()
     {
         FMasterDto stay;
         stay.masterGuest.name = " Lin ";
@@ -20,11 +20,11 @@ private Q_SLOTS:
         QCOMPARE(stay.masterLiveList[0].masterGuest.nation, "");
     }
 
-    void asksForWhatIsMissing()
+    void missingFieldsAreReported()
     {
         FMasterDto stay;
         auto &guest = stay.masterGuest;
-        const auto fault = [&] { return QByteArray(MasterUtil::faultOf(stay).field); };
+        const auto fault = [&] { return QByteArray(MasterUtil::validateGuest(stay).field); };
         guest.name = "NoName";
         QCOMPARE(fault(), "name");
         guest.name = "Grace Taylor";
@@ -34,7 +34,9 @@ private Q_SLOTS:
         guest.mobile = "12";
         QCOMPARE(fault(), "mobile");
         // A form that lacks the field doesn't ask for it.
-        QVERIFY(!MasterUtil::faultOf(stay, MasterUtil::GuestNeed::RealName | MasterUtil::GuestNeed::IdType).field);
+        QVERIFY(!MasterUtil::validateGuest(stay, MasterUtil::RequiredGuestField::RealName |
+                                                     MasterUtil::RequiredGuestField::IdType)
+                     .field);
     }
 };
 

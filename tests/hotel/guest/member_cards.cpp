@@ -38,23 +38,23 @@ private Q_SLOTS:
         account.tag = tag;
         CardBase card;
         card.cardMaster = cardMaster;
-        if (const auto limit = account.limitOf(card))
+        if (const auto limit = account.limitField(card))
             account.*limit = 500;
         QCOMPARE(account.credit == Money(500), changed == "credit");
         QCOMPARE(account.chargeLimit == Money(500), changed == "share");
     }
 
-    void aGroupKeepsOperationsForItself()
+    void groupCardRefusesReservedOperations()
     {
         CardType type;
         type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
-        QVERIFY(MemberCardRules::refusal(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::rejectionReason(type, CardOperation::Charge).isEmpty());
         type.isGroupCard = "T";
-        QVERIFY(!MemberCardRules::refusal(type, CardOperation::Charge).isEmpty());
-        QVERIFY(MemberCardRules::refusal(type, CardOperation::TopUp).isEmpty());
+        QVERIFY(!MemberCardRules::rejectionReason(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::rejectionReason(type, CardOperation::TopUp).isEmpty());
     }
 
-    void theHolderIsAsked_data()
+    void cardPaymentAsksForPassword_data()
     {
         QTest::addColumn<QString>("control");
         QTest::addColumn<QString>("level");
@@ -86,7 +86,7 @@ private Q_SLOTS:
                                        << "T"
                                        << "x" << false;
     }
-    void theHolderIsAsked()
+    void cardPaymentAsksForPassword()
     {
         QFETCH(QString, control);
         QFETCH(QString, level);
@@ -96,7 +96,7 @@ private Q_SLOTS:
         card.cardLevel.passwordValidate = level;
         card.cardType.passwordValidate = type;
         card.cardBase.password = password;
-        QTEST(MemberCardRules::asksHolder(card, control, true), "asks");
+        QTEST(MemberCardRules::requiresHolderVerification(card, control, true), "asks");
     }
 
     void aCardIsGoodOnItsLastDay()
@@ -110,30 +110,30 @@ private Q_SLOTS:
     }
 
     // An entry like it that stood there before says nothing.
-    void aChangeLeavesItsTrace()
+    void deliveredCardEntryIsRecognized()
     {
-        const CardTrace trace{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
+        const CardEntryQuery trace{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
         const auto row = [](double id, const QVariant &charge, const char *code) {
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
-        QCOMPARE(trace.in({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
+        QCOMPARE(trace.matchingRows({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
 
         // What is taken off a card stands there as a charge or as a payment below zero.
-        const auto taken = CardTrace::entry({}, -5);
+        const auto taken = CardEntryQuery::forAccount({}, -5);
         const auto books = [](double pay, double charge) {
             return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});
         };
-        QCOMPARE(taken.in({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
+        QCOMPARE(taken.matchingRows({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
     }
 
-    void couponsAreUsedTogether()
+    void couponCombinationsAreValidated()
     {
         const auto coupon = [](const char *code, const char *sta = "I", const char *buyer = "V1", bool cuts = false) {
             return QVariant(
                 QVariantMap{{"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", cuts ? "T" : "F"}});
         };
         const QDateTime now({2026, 5, 3}, {22, 0});
-        const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useFault(coupons, now); };
+        const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useError(coupons, now); };
         const auto until = [&](const QDateTime &end) {
             auto ending = coupon("A").toMap();
             ending["e_date"] = end;
@@ -148,21 +148,21 @@ private Q_SLOTS:
             QVERIFY(!useFault({coupon("A"), other}).isEmpty());
     }
 
-    void aUseIsTakenBack()
+    void couponUseCanBeUndoneSameDay()
     {
         const QDateTime now({2026, 5, 3}, {22, 0});
         const auto use = [](const QDateTime &at, const char *hotel = "LAKE", int stay = 0) {
             return QVariantList{
                 QVariantMap{{"sta", "U"}, {"use_date", at}, {"use_hotel_code", hotel}, {"use_master_id", stay}}};
         };
-        const CouponRules::Desk desk{"LAKE", now}, chief{"LAKE", now, true}, group{{}, now};
-        using CouponRules::takeBackFault;
-        QVERIFY(takeBackFault(use(now.addSecs(-3600)), desk).isEmpty());
-        QVERIFY(!takeBackFault(use(now.addDays(-1)), desk).isEmpty());
-        QVERIFY(takeBackFault(use(now.addDays(-1)), chief).isEmpty());
-        QVERIFY(!takeBackFault(use(now, "HILL"), desk).isEmpty());
-        QVERIFY(takeBackFault(use(now, "HILL"), group).isEmpty());
-        QVERIFY(!takeBackFault(use(now, "LAKE", 803), desk).isEmpty());
+        const CouponRules::CancellationContext desk{"LAKE", now}, chief{"LAKE", now, true}, group{{}, now};
+        using CouponRules::cancelUseError;
+        QVERIFY(cancelUseError(use(now.addSecs(-3600)), desk).isEmpty());
+        QVERIFY(!cancelUseError(use(now.addDays(-1)), desk).isEmpty());
+        QVERIFY(cancelUseError(use(now.addDays(-1)), chief).isEmpty());
+        QVERIFY(!cancelUseError(use(now, "HILL"), desk).isEmpty());
+        QVERIFY(cancelUseError(use(now, "HILL"), group).isEmpty());
+        QVERIFY(!cancelUseError(use(now, "LAKE", 803), desk).isEmpty());
     }
 };
 

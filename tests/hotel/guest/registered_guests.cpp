@@ -1,7 +1,7 @@
 #include "hotel/police/registered_guests.h"
+#include "code_fixtures.h"
 #include "hotel/stay/stay.h"
 #include "local/store/storage.h"
-#include "own_codes.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -41,26 +41,26 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(folder.path());
-        addCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
+        insertCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
     }
 
-    void listsWhoIsStillToCome()
+    void onlyGuestsNotCheckedInAreListed()
     {
-        QCOMPARE(names(listed(all, false, "")), "Ann Bo Ann Di");
-        QCOMPARE(names(listed(all, false, "302")), "Di");
-        QCOMPARE(names(listed(all, true, "302")), "Cy");
-        QCOMPARE(names(ofRoom(all, "506")), "Ann Bo Ann Cy");
-        QCOMPARE(names(ofRoom(all, "50")), "");
+        QCOMPARE(names(filterGuests(all, false, "")), "Ann Bo Ann Di");
+        QCOMPARE(names(filterGuests(all, false, "302")), "Di");
+        QCOMPARE(names(filterGuests(all, true, "302")), "Cy");
+        QCOMPARE(names(guestsInRoom(all, "506")), "Ann Bo Ann Cy");
+        QCOMPARE(names(guestsInRoom(all, "50")), "");
     }
 
     // Whoever has the same name is the same guest, registered twice.
-    void companionsComeAlong()
+    void companionsAreCheckedInTogether()
     {
         QCOMPARE(names(companions(all[0], all)), "Bo");
         QCOMPARE(names(companions(all[1], all)), "Ann Ann");
-        auto stay = walkIn(all[0]);
-        QCOMPARE(stay.serialVersionUID, walkIn(all[0]).serialVersionUID); // chosen again, and checked in once
-        bring(stay, all[0], {all[1]});
+        auto stay = createWalkIn(all[0]);
+        QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID); // chosen again, and checked in once
+        addCompanions(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
         QCOMPARE(stay.masterLiveList.size(), 1);
         const auto &sharer = stay.masterLiveList.first();
@@ -70,27 +70,27 @@ private Q_SLOTS:
         QCOMPARE(sharer.masterBase.isSend, "T");
     }
 
-    void tellsWhyNot()
+    void refusalNamesItsReason()
     {
         auto unknown = all[0], lived = all[0];
         unknown.isAllowFlag = "F";
         lived.hasLive = "T";
         lived.hasMasterId = "10012";
-        QCOMPARE(fault({}, false), "police_choose_record");
-        QCOMPARE(fault(all[3], false), "police_record_done");
-        QCOMPARE(fault(unknown, false), "police_no_such_room");
-        QCOMPARE(fault(lived, true), "police_reserved_no_sharer");
-        QVERIFY(!fault(lived, false) && !fault(all[0], true));
+        QCOMPARE(checkInError({}, false), "police_choose_record");
+        QCOMPARE(checkInError(all[3], false), "police_record_done");
+        QCOMPARE(checkInError(unknown, false), "police_no_such_room");
+        QCOMPARE(checkInError(lived, true), "police_reserved_no_sharer");
+        QVERIFY(!checkInError(lived, false) && !checkInError(all[0], true));
     }
 
     // A line without a number is one of several rooms, and has no stay yet.
-    void takesOneOfTheReservedRooms()
+    void reservedRoomIsUsedForRegisteredGuest()
     {
         QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
-        const auto typed = walkIn(all[0]);
-        QCOMPARE(reserved(line, all[0], typed).id, Num(0));
+        const auto typed = createWalkIn(all[0]);
+        QCOMPARE(makeReservedRoom(line, all[0], typed).id, Num(0));
         line["rmno"] = "505";
-        const auto room = reserved(line, all[0], typed);
+        const auto room = makeReservedRoom(line, all[0], typed);
         QCOMPARE(room.id, Num(7));
         QCOMPARE(room.rmno, "506"); // where the police have the guest
         FMasterDto there;
@@ -98,32 +98,32 @@ private Q_SLOTS:
         there.masterBase.remark = "late";
         there.masterGuest.name = "Ann"; // as the hotel was told with the check-in
         there.masterGuest.mobile = "13800002222";
-        const auto stay = named(there, typed, "Lake Tours");
+        const auto stay = withGuestData(there, typed, "Lake Tours");
         QCOMPARE(stay.masterBase.remark, "late");
         QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
-        QCOMPARE(named(there, typed, "Ann").masterGuest.mobile, "13800002222");
-        join(there, all[1], walkIn(all[1]));
+        QCOMPARE(withGuestData(there, typed, "Ann").masterGuest.mobile, "13800002222");
+        addToStay(there, all[1], createWalkIn(all[1]));
         QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto nobody;
-        join(nobody, all[1], walkIn(all[1]));
+        addToStay(nobody, all[1], createWalkIn(all[1]));
         QCOMPARE(nobody.masterGuest.nameCombine + nobody.masterGuest.language, "BoE");
         QVERIFY(nobody.masterLiveList.isEmpty());
         FMasterDto regular;
         regular.masterBase.id = 9;
         regular.masterGuest.name = "Bo";
         regular.masterGuest.language = "K"; // was chosen
-        join(regular, all[1], walkIn(all[1]));
+        addToStay(regular, all[1], createWalkIn(all[1]));
         QCOMPARE(regular.masterGuest.language, "K");
         // Who was checked in without a document is found by the name.
         there.masterLiveList[0].masterGuest.idNo = "";
         there.masterLiveList[0].masterGuest.name = "Mr Bo";
-        join(there, all[1], walkIn(all[1]));
+        addToStay(there, all[1], createWalkIn(all[1]));
         QCOMPARE(there.masterLiveList.size(), 1);
         QCOMPARE(there.masterLiveList[0].masterGuest.name, "Bo");
     }
 
-    void whoWalkedInWithTheirDocumentIsNoSecondGuest()
+    void guestWithSameDocumentIsNotAddedAgain()
     {
         auto registered = all[1];
         registered.idNo = "P1234567";
@@ -134,7 +134,7 @@ private Q_SLOTS:
         person.name = "Mr Bo";
         person.idNo = registered.idNo;
         person.street = "Lake Road 1";
-        const auto &joined = join(there, registered, walkIn(registered));
+        const auto &joined = addToStay(there, registered, createWalkIn(registered));
         QCOMPARE(&joined, &there.masterLiveList[1]);
         QCOMPARE(there.masterLiveList.size(), 2);
         QCOMPARE(joined.masterGuest.nation, "US");

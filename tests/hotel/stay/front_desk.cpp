@@ -2,6 +2,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "code_fixtures.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
@@ -9,7 +10,6 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/workstation/weather.h"
-#include "own_codes.h"
 
 #include <QtTest>
 
@@ -37,7 +37,7 @@ class FrontDeskTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void listsWhatTheDayBrings_data()
+    void arrivalsAndDeparturesAreFiltered_data()
     {
         QTest::addColumn<QVariantMap>("row");
         QTest::addColumn<QString>("lists");
@@ -56,38 +56,40 @@ private Q_SLOTS:
         QTest::addRow("left yesterday") << stay(-2, -1, "O") << "";
         QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
     }
-    void listsWhatTheDayBrings()
+    void arrivalsAndDeparturesAreFiltered()
     {
         QFETCH(QVariantMap, row);
         QStringList lists;
         const QStringList names{"in", "out", "arrived", "left"};
         for (int list = 0; list < listCount; ++list)
-            if (!rowsOf(List(list), {row}, {today, today.addDays(-1)}).isEmpty())
+            if (!filterRows(List(list), {row}, {today, today.addDays(-1)}).isEmpty())
                 lists << names[list];
         QTEST(lists.join(' '), "lists");
     }
 
-    void hidesArrivalsOfTheLastDay()
+    void arrivalsOfPreviousDayCanBeHidden()
     {
         const QVariantList rows{stay(-1, 1, "R", 3), stay(0, 1, "R", 2)};
         const Days beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
-        QCOMPARE(lastDayRooms(rows, beforeAudit), 3);
-        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, beforeAudit, true)), 5);
-        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, beforeAudit, false)), 2);
-        QCOMPARE(lastDayRooms(rows, afterAudit), 0);
-        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, afterAudit, false)), 5); // taken back since
+        QCOMPARE(previousDayRoomCount(rows, beforeAudit), 3);
+        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
+        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, false)), 2);
+        QCOMPARE(previousDayRoomCount(rows, afterAudit), 0);
+        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)), 5); // taken back since
         // An audit before midnight makes tomorrow the business date.
-        QCOMPARE(lastDayRooms(rows, {today.addDays(-1), today}), 0);
-        QCOMPARE(withoutLastDay(rows, beforeAudit), rows.mid(1));
-        QCOMPARE(withoutLastDay(rows, afterAudit), rows);
+        QCOMPARE(previousDayRoomCount(rows, {today.addDays(-1), today}), 0);
+        QCOMPARE(withoutPreviousDay(rows, beforeAudit), rows.mid(1));
+        QCOMPARE(withoutPreviousDay(rows, afterAudit), rows);
     }
 
     // Between midnight and the night audit last night's guests still come.
-    void asksBeforeGuestsComeEarly()
+    void earlyCheckInNeedsConfirmation()
     {
         Language::setLocale("en_US");
         const Days days{today, today.addDays(-1)};
-        const auto ask = [&](const QVariantList &rows) { return askEarly(arrivalOf(rows).date(), days); };
+        const auto ask = [&](const QVariantList &rows) {
+            return earlyCheckInQuestion(latestArrival(rows).date(), days);
+        };
         QCOMPARE(ask({stay(-1, 1, "R"), stay(0, 1, "R")}), "");
         QCOMPARE(ask({}), "");
         const auto question = ask({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
@@ -95,7 +97,7 @@ private Q_SLOTS:
     }
 
     // The form was begun before midnight.
-    void asksWhereTheGuestWasToldOtherwise()
+    void changedPriceAfterMidnightNeedsConfirmation()
     {
         Language::setLocale("en_US");
         MasterBase quoted;
@@ -104,17 +106,17 @@ private Q_SLOTS:
         quoted.realRate = 388;
         auto now = quoted;
         now.realRate = 427;
-        QCOMPARE(askNextDay(quoted, now), ""); // the user's own price
+        QCOMPARE(changedQuoteQuestion(quoted, now), ""); // the user's own price
         now.arr = now.arr.addDays(1);
-        QVERIFY2(askNextDay(quoted, now).contains("427"), qPrintable(askNextDay(quoted, now)));
+        QVERIFY2(changedQuoteQuestion(quoted, now).contains("427"), qPrintable(changedQuoteQuestion(quoted, now)));
         now.realRate = quoted.realRate;
-        QCOMPARE(askNextDay(quoted, now), "");
+        QCOMPARE(changedQuoteQuestion(quoted, now), "");
         const auto restore = qScopeGuard([day = DateUtils::bizDate.value()] { DateUtils::bizDate = day; });
         DateUtils::bizDate = now.arr;
-        QVERIFY2(askNextDay(quoted, now).contains("nights 0"), qPrintable(askNextDay(quoted, now)));
+        QVERIFY2(changedQuoteQuestion(quoted, now).contains("nights 0"), qPrintable(changedQuoteQuestion(quoted, now)));
     }
 
-    void looksThroughGroupsByState()
+    void groupsAreFilteredByState()
     {
         const auto group = [](const char *sta, const QStringList &rooms) {
             QVariantList children;
@@ -123,9 +125,9 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
         };
         const QVariantList groups{group("R", {"R", "I"}), group("I", {"I"}), group("R", {"R"})};
-        QCOMPARE(MivoUtil::inState(groups, "", ""), groups);
-        QCOMPARE(MivoUtil::inState(groups, "R", ""), QVariantList({groups[0], groups[2]}));
-        QCOMPARE(MivoUtil::inState(groups, "", "I"), QVariantList({group("R", {"I"}), groups[1]}));
+        QCOMPARE(MivoUtil::filterByStatus(groups, "", ""), groups);
+        QCOMPARE(MivoUtil::filterByStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
+        QCOMPARE(MivoUtil::filterByStatus(groups, "", "I"), QVariantList({group("R", {"I"}), groups[1]}));
     }
 
     void findsEachRoomOnce()
@@ -133,7 +135,7 @@ private Q_SLOTS:
         const auto guest = [](int id, int stay, const char *room, const char *name) {
             return QVariantMap{{"id", id}, {"masterId", stay}, {"rmno", room}, {"name", name}};
         };
-        const auto rows = foundRows(
+        const auto rows = mergeRoomSharers(
             {guest(1, 1, "201", "Ann"), guest(2, 1, "201", "Bob"), guest(3, 3, "", "Cid"), guest(4, 3, "", "Dee")});
         QStringList names;
         for (const auto &row : rows)
@@ -142,7 +144,7 @@ private Q_SLOTS:
     }
 
     // As many as a line counts, of those that the hotel has for it.
-    void arrangesWhatIsChosen()
+    void roomAssignmentUsesSelectedLines()
     {
         QList<ResrvListDto> rooms;
         for (const auto &[id, block] : {std::pair(0, "7"), {0, "7"}, {31, "7"}, {0, "7"}, {32, "8"}}) {
@@ -160,11 +162,11 @@ private Q_SLOTS:
         QCOMPARE(StayLists::roomsToArrange({block}, rooms).rooms.first().rmno, "");
         QVERIFY(chosen.hasUnknown);
         // As the server writes it, also for a round number.
-        QCOMPARE(StayLists::lineOf(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
+        QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
         // Those that have their numbers already come in by themselves.
         for (const int given : {0, 2})
-            QCOMPARE(StayLists::hasGivenRooms(
+            QCOMPARE(StayLists::hasArrangedRooms(
                          QVariantMap{{"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - given}}),
                      given > 0);
 
@@ -173,13 +175,13 @@ private Q_SLOTS:
         dayUse["rsvClass"] = "D";
         reservation["accnt"] = 4;
         left["sta"] = "O";
-        const auto changeable = StayLists::changeable({dayUse, stay, reservation, left});
+        const auto changeable = StayLists::batchEditableStays({dayUse, stay, reservation, left});
         QCOMPARE(changeable.size(), 1);
         QCOMPARE(changeable[0].name, "Lin");
         QCOMPARE(changeable[0].realReat, Money(88));
     }
 
-    void findsTheReservationOfWhoWalksIn()
+    void walkInFindsOwnReservation()
     {
         const struct
         {
@@ -214,47 +216,47 @@ private Q_SLOTS:
             auto walkIn = stays.takeFirst();
             walkIn.masterLiveList = stays;
             QStringList names;
-            for (const auto &stay : reservedFor(walkIn, reserved))
+            for (const auto &stay : matchingReservations(walkIn, reserved))
                 names << value(stay, "name").toString();
             QCOMPARE(names.join(','), found);
         }
     }
 
-    void remindsOfDayUse()
+    void dayUseReminderIsShownInTime()
     {
         const auto now = today.startOfDay().addSecs(3600);
         const auto leaves = [&](int seconds) { return QVariantMap{{"dep", now.addSecs(seconds)}}; };
         const QVariantList rows{leaves(600), leaves(601), leaves(-90), leaves(30), leaves(-30)};
         QList<int> minutes;
         for (const auto &row : rows)
-            minutes << DayUseShow::minutesLeft(row, now);
+            minutes << DayUseShow::minutesUntilDeparture(row, now);
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
-        QCOMPARE(DayUseShow::due(rows, now, "abc").size(), 4);
-        QCOMPARE(DayUseShow::due(rows, now, "0").size(), 2);
+        QCOMPARE(DayUseShow::filterDue(rows, now, "abc").size(), 4);
+        QCOMPARE(DayUseShow::filterDue(rows, now, "0").size(), 2);
     }
 
-    void shiftsHandReportsOverByWhatTheyAreAbout()
+    void shiftReportsAreSortedByCategory()
     {
         QVariantList rows;
         for (const auto *category : {"EXP_CARD", "", "EXP_RM", "EXP_DAY", "EXP_AR", "EXP_DAY"})
             rows << QVariantMap{{"num", rows.size()}, {"category_code", category}};
         QList<int> order;
-        for (const auto &row : ShiftReports::inOrder(rows))
+        for (const auto &row : ShiftReports::sortByCategory(rows))
             order << value(row, "num").toInt();
         QCOMPARE(order, QList<int>({3, 5, 4, 2, 0}));
     }
 
-    void readsTheForecast()
+    void weatherForecastIsParsed()
     {
         QStringList texts;
         for (int i = 0; i < 21; ++i)
             texts << QStringLiteral("%1 T%1").arg(i);
-        const auto days = WeatherWeb::days(texts);
+        const auto days = WeatherWeb::parseForecast(texts);
         QCOMPARE(days.size(), 3);
         QCOMPARE(days[1].description, "T13");
         QCOMPARE(days[2].detail, "17 T17\n19 T19");
         texts.removeLast();
-        QVERIFY(WeatherWeb::days(texts).isEmpty());
+        QVERIFY(WeatherWeb::parseForecast(texts).isEmpty());
     }
 };
 

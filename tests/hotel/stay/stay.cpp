@@ -8,7 +8,7 @@ class StayTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void travelsWhole()
+    void staySurvivesSerialization()
     {
         FMasterDto stay;
         stay.masterBase.id = stay.masterBase.masterId = 1234567;
@@ -28,7 +28,7 @@ private Q_SLOTS:
         QVERIFY2(reader.read(QMetaType::fromType<FMasterDto>(), &back), qPrintable(reader.error()));
         QVERIFY(back == stay);
         QCOMPARE(back.masterBase.realRate.toString(), "300.46");
-        QVERIFY(back.isRoomMain() && !back.isReservation() && !back.isNew());
+        QVERIFY(back.isMainGuest() && !back.isReservation() && !back.isNew());
         QCOMPARE(back.serialVersionUID, stay.serialVersionUID);
         QVERIFY(FMasterDto().serialVersionUID > stay.serialVersionUID);
     }

@@ -2,7 +2,7 @@
 #include "base/date_utils.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/room/rooms_sold.h"
+#include "hotel/room/room_demand.h"
 
 #include <QTest>
 
@@ -48,7 +48,7 @@ class StayDeskTest : public QObject
     }
 
 private Q_SLOTS:
-    void tellsChangesFromAnUntouchedStay_data()
+    void changesToStayAreDetected_data()
     {
         using Change = std::function<void(FMasterDto &)>;
         QTest::addColumn<Change>("change");
@@ -71,7 +71,7 @@ private Q_SLOTS:
             stay.masterBase.remark = "x";
         });
     }
-    void tellsChangesFromAnUntouchedStay()
+    void changesToStayAreDetected()
     {
         QFETCH(std::function<void(FMasterDto &)>, change);
         auto stay = shared();
@@ -100,7 +100,7 @@ private Q_SLOTS:
         QCOMPARE(rooms, (QStringList{"301 I", "305 I", "210 O"}));
     }
 
-    void aSharerHasTheRoomAndNothingOfTheGuest()
+    void newSharerCopiesRoomButNoGuestData()
     {
         const auto sharer = StayDesk::newSharer(inHouse());
         QVERIFY(sharer.isNew());
@@ -117,7 +117,7 @@ private Q_SLOTS:
     }
 
     // What a co-guest has when the main guest gets another room, price and departure.
-    void whoSharesARoomFollowsItsMainGuest_data()
+    void sharerFollowsChangesOfMainGuest_data()
     {
         using Change = std::function<void(MasterBase & own)>;
         QTest::addColumn<Change>("agreed");
@@ -135,7 +135,7 @@ private Q_SLOTS:
         row("is yet to come", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
         row("has left", "301 SK 05-03 12 388.00", [](MasterBase &own) { own.sta = StaySta::CHECKED_OUT; });
     }
-    void whoSharesARoomFollowsItsMainGuest()
+    void sharerFollowsChangesOfMainGuest()
     {
         QFETCH(std::function<void(MasterBase &)>, agreed);
         auto before = shared();
@@ -151,14 +151,14 @@ private Q_SLOTS:
         };
         auto ofCoGuest = stay; // whose list may hold the main guest
         ofCoGuest.masterBase.masterId = 6;
-        StayDesk::shareRoom(stay, before);
+        StayDesk::applyChangesToSharers(stay, before);
         QTEST(coGuest(stay), "expected");
-        StayDesk::shareRoom(ofCoGuest, before);
+        StayDesk::applyChangesToSharers(ofCoGuest, before);
         QCOMPARE(coGuest(ofCoGuest), coGuest(before));
     }
 
     // "5-8" as the main guest had it, and has it now.
-    void aCoGuestsOwnDaysStayWhereTheRoomDoes_data()
+    void sharerKeepsOwnDates_data()
     {
         QTest::addColumn<QStringList>("main");
         QTest::addColumn<QString>("own");
@@ -176,7 +176,7 @@ private Q_SLOTS:
         row("5-8", "5-7", "5-9", "5-9");
         row("16-18", "2-4", "16-19", "2-4");
     }
-    void aCoGuestsOwnDaysStayWhereTheRoomDoes()
+    void sharerKeepsOwnDates()
     {
         auto stay = shared();
         stay.masterBase.sta = stay.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
@@ -190,13 +190,13 @@ private Q_SLOTS:
         give(stay.masterLiveList[0], own);
         const auto before = stay;
         give(stay, main[1]);
-        StayDesk::shareRoom(stay, before);
+        StayDesk::applyChangesToSharers(stay, before);
         const auto &base = stay.masterLiveList[0].masterBase;
         QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
     }
 
     // The main guest is in the house from the 27th to the 31st, and leaves on the 28th.
-    void whoSleepsHereLaterKeepsTheirNights_data()
+    void laterSharerKeepsNightsAfterMainGuestLeaves_data()
     {
         QTest::addColumn<bool>("byHour");
         QTest::addColumn<QString>("sta");
@@ -212,7 +212,7 @@ private Q_SLOTS:
         row("leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
         row("comes after the hours", true, "R", 29, 31, "29-31 12 F 388.00");
     }
-    void whoSleepsHereLaterKeepsTheirNights()
+    void laterSharerKeepsNightsAfterMainGuestLeaves()
     {
         QFETCH(bool, byHour);
         QFETCH(QString, sta);
@@ -237,15 +237,15 @@ private Q_SLOTS:
             const auto &base = stay.masterLiveList[0].masterBase;
             return base.arr.toString("d-") + base.dep.toString("d H ") + base.rsvClass + ' ' + base.realRate.toString();
         };
-        StayDesk::shareRoom(stay, before);
+        StayDesk::applyChangesToSharers(stay, before);
         QTEST(coGuest(), "expected");
         before = stay;
         stay.masterBase.realRate = 150;
-        StayDesk::shareRoom(stay, before);
+        StayDesk::applyChangesToSharers(stay, before);
         QCOMPARE(coGuest().endsWith("150.00"), stay.masterLiveList[0].masterBase.rsvClass == stay.masterBase.rsvClass);
     }
 
-    void aSaveLeavesThingsToDo_data()
+    void savedStayCreatesFollowUps_data()
     {
         using Change = std::function<void(FMasterDto & loaded, FMasterDto & saved)>;
         QTest::addColumn<Change>("change");
@@ -281,31 +281,31 @@ private Q_SLOTS:
         });
         row("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });
     }
-    void aSaveLeavesThingsToDo()
+    void savedStayCreatesFollowUps()
     {
         QFETCH(std::function<void(FMasterDto &, FMasterDto &)>, change);
         auto loaded = shared(), saved = shared();
         change(loaded, saved);
         const auto todo = StayDesk::followUps(loaded, saved, "1", day(1).date());
         QStringList police;
-        for (const auto &report : todo.police)
+        for (const auto &report : todo.policeReports)
             police << report.point + ' ' + report.guest.masterBase.id.toString();
         QTEST(police.join(','), "police");
-        QTEST(int(todo.newcomers.size()), "newcomers");
+        QTEST(int(todo.unreportedGuests.size()), "newcomers");
         QCOMPARE(todo.checkedIn, police.value(0) == u"CHECKIN 7");
     }
 
-    void asksForADepositOnceAndForFreeNightsWhereTheyCountAsWrong()
+    void depositAndFreeNightsNeedConfirmation()
     {
         auto loaded = inHouse(), saved = inHouse();
         saved.masterBase.extraFlag[0] = '1';
-        QVERIFY(StayDesk::followUps(loaded, saved, "8", {}).deposit);
-        QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).freeNights);
-        QVERIFY(!StayDesk::followUps(saved, saved, "1", {}).deposit);
-        QVERIFY(StayDesk::followUps(saved, saved, "1", {}).freeNights);
+        QVERIFY(StayDesk::followUps(loaded, saved, "8", {}).needsDeposit);
+        QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).hasFreeNights);
+        QVERIFY(!StayDesk::followUps(saved, saved, "1", {}).needsDeposit);
+        QVERIFY(StayDesk::followUps(saved, saved, "1", {}).hasFreeNights);
     }
 
-    void whoGivesWayKeepsWhatElseWasTyped()
+    void mergeKeepsOtherTypedFields()
     {
         const auto loaded = inHouse();
         auto typed = loaded, now = loaded;
@@ -313,8 +313,8 @@ private Q_SLOTS:
         typed.masterBase.remark = "quiet";
         now.masterGuest.mobile = "1";
         now.masterBase.rmno = "302";
-        for (const auto &[whose, mobile] : {std::pair(Whose::Mine, "2"), {Whose::Theirs, "1"}}) {
-            const auto stay = StayDesk::withTyped(now, typed, loaded, whose);
+        for (const auto &[whose, mobile] : {std::pair(Prefer::Mine, "2"), {Prefer::Theirs, "1"}}) {
+            const auto stay = StayDesk::mergeUserEdits(now, typed, loaded, whose);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
@@ -328,13 +328,13 @@ private Q_SLOTS:
         five.rsvSrcList[0].rmnum = 5;
         four.masterLinkList = {loaded};
         four.masterLinkList[0].masterBase.masterRsvSrcId = 5;
-        for (const auto &[whose, left] : {std::pair(Whose::Mine, 4), {Whose::Theirs, 3}}) {
-            const auto stay = StayDesk::withTyped(four, five, three, whose);
+        for (const auto &[whose, left] : {std::pair(Prefer::Mine, 4), {Prefer::Theirs, 3}}) {
+            const auto stay = StayDesk::mergeUserEdits(four, five, three, whose);
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
             QCOMPARE(stay.masterBase.rmnum, left + 1);
         }
         // Shown under what was typed, it is still asked about at the save.
-        const auto received = StayDesk::receivedAs(now, typed, loaded);
+        const auto received = StayDesk::nextMergeBase(now, typed, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
         // Whom both have added comes once.
@@ -345,12 +345,12 @@ private Q_SLOTS:
             typed.masterLiveList = {sharer};
             sharer.masterBase.id = 9;
             now.masterLiveList = {sharer};
-            QCOMPARE(StayDesk::withTyped(now, typed, loaded, Whose::Mine).masterLiveList.size(), 1);
+            QCOMPARE(StayDesk::mergeUserEdits(now, typed, loaded, Prefer::Mine).masterLiveList.size(), 1);
         }
     }
 
     // Bo Baker lives with Amy. Somebody is typed in their places, or their telephone; and so does a colleague.
-    void aGuestGoesAsAWhole_data()
+    void mergeReplacesGuestAsAWhole_data()
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("colleague");
@@ -370,7 +370,7 @@ private Q_SLOTS:
         row("Bo Baker P2 22", "", "");
         row("Bo Barker P2", "Bo Baker P2 22", "Bo Barker P2 22");
     }
-    void aGuestGoesAsAWhole()
+    void mergeReplacesGuestAsAWhole()
     {
         // "Bo Baker P2 22": name, number and telephone.
         const auto put = [](FMasterDto &guest, const QString &told) {
@@ -392,9 +392,9 @@ private Q_SLOTS:
             now.masterLiveList.clear();
         else
             put(now.masterLiveList[0], colleague);
-        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Whose whose) {
+        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer whose) {
             QStringList guests;
-            for (const auto &guest : StayDesk::withTyped(now, typed, loaded, whose).masterLiveList) {
+            for (const auto &guest : StayDesk::mergeUserEdits(now, typed, loaded, whose).masterLiveList) {
                 const auto &person = guest.masterGuest;
                 const QStringList told{person.name, person.idNo, person.mobile, guest.isNew() ? "new" : ""};
                 guests << told.join(u' ').simplified();
@@ -402,14 +402,15 @@ private Q_SLOTS:
             return guests.join(", ");
         };
         // Also after a look at what the hotel has, with what was typed laid over it.
-        const auto shown = StayDesk::withTyped(now, stay, loaded), received = StayDesk::receivedAs(now, stay, loaded);
-        for (const auto &[whose, expected] : {std::pair(Whose::Mine, mine), {Whose::Theirs, theirs}}) {
+        const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
+                   received = StayDesk::nextMergeBase(now, stay, loaded);
+        for (const auto &[whose, expected] : {std::pair(Prefer::Mine, mine), {Prefer::Theirs, theirs}}) {
             QCOMPARE(merged(stay, loaded, whose), expected);
             QCOMPARE(merged(shown, received, whose), expected);
         }
     }
 
-    void aSaveSellsWhatIsNew_data()
+    void onlyAddedNightsAreCheckedForAvailability_data()
     {
         // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest,
         // behind a "+" those of a co-guest.
@@ -459,7 +460,7 @@ private Q_SLOTS:
                                                    << "3 ST 1-3, 2 ST 1-3"
                                                    << "";
     }
-    void aSaveSellsWhatIsNew()
+    void onlyAddedNightsAreCheckedForAvailability()
     {
         const auto today = QDate::currentDate();
         const auto before = DateUtils::bizDate.value();
@@ -500,7 +501,7 @@ private Q_SLOTS:
         StayTime main;
         if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
             main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
-        for (const auto &one : roomsSold(record(typed), record(known.section('/', 0, 0)), main))
+        for (const auto &one : additionalRoomDemand(record(typed), record(known.section('/', 0, 0)), main))
             sold << QString("%1 %2 %3-%4")
                         .arg(one.rooms)
                         .arg(one.rmtype)
@@ -509,7 +510,7 @@ private Q_SLOTS:
         QTEST(sold.join(", "), "sold");
     }
 
-    void whoPaysDecidesTheRateCodes_data()
+    void payerLimitsRateCodes_data()
     {
         QTest::addColumn<QString>("flag");
         QTest::addColumn<QString>("partner"); // card, company, booking centre
@@ -522,32 +523,32 @@ private Q_SLOTS:
         QTest::addRow("member") << "5"
                                 << "M1||";
     }
-    void whoPaysDecidesTheRateCodes()
+    void payerLimitsRateCodes()
     {
         QFETCH(QString, flag);
         DateUtils::bizDate = day(2);
-        const auto query = rateSearch(inHouse(), {flag, "M1", 1234567, true});
+        const auto query = makeRateQuery(inHouse(), {flag, "M1", 1234567, true});
         QTEST((QStringList{query.cardNo, query.corCode, query.centerCode}.join('|')), "partner");
         QCOMPARE(query.dateDayCount, Num(1));
         QVERIFY(query.isGroupCompany);
         auto reserved = inHouse();
         reserved.masterBase.sta = StaySta::RESERVED;
-        QCOMPARE(rateSearch(reserved, {}).dateDayCount, Num(2));
+        QCOMPARE(makeRateQuery(reserved, {}).dateDayCount, Num(2));
     }
 
     // After midnight the old day's codes are sold for its night, and no others.
-    void theNightDecidesWhichRateCodesHold()
+    void rateCodesFollowBusinessDate()
     {
         DateUtils::bizDate = day(2);
         auto late = inHouse();
-        QCOMPARE(rateSearch(late, {}).arr.date(), day(2).date());
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(2).date());
         late.masterBase.arr = day(3).addSecs(1200);
-        QCOMPARE(rateSearch(late, {}).arr.date(), day(2).date());
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(2).date());
         late.masterBase.dep = day(4, 12);
-        QCOMPARE(rateSearch(late, {}).arr.date(), day(3).date());
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(3).date());
     }
 
-    void addedNightsCostWhatTheirDayCosts()
+    void addedNightsUsePriceOfTheirDay()
     {
         CodeRatecodeDetail friday;
         friday.date = day(4);
@@ -560,21 +561,22 @@ private Q_SLOTS:
         QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
     }
 
-    void aNightWithoutAPriceIsTold()
+    void nightWithoutPriceIsReported()
     {
         const auto night = [](int date, const char *rate) {
             return QVariantMap{{"rsvDate", day(date)}, {"realRate", rate}};
         };
         const StayTime days{day(3, 15), day(6, 12)};
         const auto today = day(4).date();
-        QCOMPARE(freeNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
-        QCOMPARE(freeNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
-        QCOMPARE(freeNight({night(3, "388"), night(4, "388")}, days, today), day(5).date()); // the rate code ends
-        QCOMPARE(freeNight({}, days, today), QDate());
+        QCOMPARE(firstUnpricedNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
+        QCOMPARE(firstUnpricedNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
+        QCOMPARE(firstUnpricedNight({night(3, "388"), night(4, "388")}, days, today),
+                 day(5).date()); // the rate code ends
+        QCOMPARE(firstUnpricedNight({}, days, today), QDate());
     }
 
     // Who pays less than the rate code says may go on doing so.
-    void onlyALowerRateIsDoubted_data()
+    void onlyPriceBelowRateNeedsConfirmation_data()
     {
         QTest::addColumn<double>("rate");
         QTest::addColumn<double>("paidNow");
@@ -585,7 +587,7 @@ private Q_SLOTS:
         QTest::addRow("free stays free") << 0. << 0. << false;
         QTest::addRow("less than before") << 299.99 << 300. << true;
     }
-    void onlyALowerRateIsDoubted()
+    void onlyPriceBelowRateNeedsConfirmation()
     {
         CodeRatecodeDetail thursday, friday;
         thursday.rate1 = 388;
@@ -593,13 +595,13 @@ private Q_SLOTS:
         friday.date = day(4);
         QFETCH(double, rate);
         QFETCH(double, paidNow);
-        const auto night = doubtedNight(rate, paidNow, {thursday, friday});
+        const auto night = nightRequiringApproval(rate, paidNow, {thursday, friday});
         QTEST(night.has_value(), "isDoubted");
         QVERIFY(!night || night->date == day(4));
-        QVERIFY(!doubtedNight(rate, paidNow, {}));
+        QVERIFY(!nightRequiringApproval(rate, paidNow, {}));
     }
 
-    void latinNamesAreSplitAtOnce_data()
+    void latinNamesAreSplitLocally_data()
     {
         QTest::addColumn<QString>("second");
         QTest::addRow("JOHN SMITH") << "John Smith";
@@ -607,7 +609,7 @@ private Q_SLOTS:
         QTest::addRow("JOHN") << "John ";
         QTest::addRow("kate o'neill-taylor") << "Kate O'Neill-Taylor";
     }
-    void latinNamesAreSplitAtOnce()
+    void latinNamesAreSplitLocally()
     {
         QString second;
         NameSplitUtil::splitName(QTest::currentDataTag(),

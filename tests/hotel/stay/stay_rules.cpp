@@ -1,4 +1,4 @@
-#include "own_codes.h"
+#include "code_fixtures.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -10,12 +10,12 @@
 #include "hotel/reservation/new_reservation.h"
 #include "hotel/reservation/rooms.h"
 #include "hotel/room/quick_stays.h"
-#include "hotel/room/room_fault.h"
+#include "hotel/room/room_conflict.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/linked_stays.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
 #include "local/store/storage.h"
@@ -34,18 +34,19 @@ class TestStayRules : public QObject
     int lastOrder = 0;
 
     // "walkin/default_name=Guest"
-    void options(const QString &list)
+    void setOptions(const QString &list)
     {
         for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
             setOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0), option.section(u'=', 1));
     }
-    void code(const QString &parent, const QString &code, const QString &flag, const QString &categories = {})
+    void addCategoryCode(const QString &parent, const QString &code, const QString &flag,
+                         const QString &categories = {})
     {
-        addCode<CodeBase>({{"parentCode", parent},
-                           {"code", code},
-                           {"flag", flag},
-                           {"codeCategory", categories},
-                           {"listOrder", ++lastOrder}});
+        insertCode<CodeBase>({{"parentCode", parent},
+                              {"code", code},
+                              {"flag", flag},
+                              {"codeCategory", categories},
+                              {"listOrder", ++lastOrder}});
     }
     static void setTimes(const QString &bizDate, const QString &now)
     {
@@ -59,21 +60,21 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
     }
-    void init() { dropCodes(); }
+    void init() { clearCodeTables(); }
 
-    void anotherCardHolderIsReachedUnderNoFormerNumber()
+    void newCardHolderDropsFormerPhone()
     {
         VipGuestInfoDto first, second;
         first.mobile = "13900000001";
         FMasterDto reservation;
-        reserveFor(reservation, first);
+        setBookingMember(reservation, first);
         reservation.masterBase.mobile = "057100000"; // as the caller told it
-        reserveFor(reservation, second, first.mobile);
+        setBookingMember(reservation, second, first.mobile);
         QCOMPARE(reservation.masterGuest.mobile, "");
         QCOMPARE(reservation.masterBase.mobile, "057100000");
     }
 
-    void departure_data()
+    void departureFollowsOptions_data()
     {
         QTest::addColumn<QString>("set");
         QTest::addColumn<QString>("bizDate");
@@ -98,13 +99,13 @@ private Q_SLOTS:
         row("no time in the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
         row("no time of day", noClock, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
     }
-    void departure()
+    void departureFollowsOptions()
     {
         QFETCH(QString, set);
         QFETCH(QString, bizDate);
         QFETCH(QString, now);
-        options(set);
-        code(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
+        setOptions(set);
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
         setTimes(bizDate, now);
         const auto text = [](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
@@ -116,14 +117,14 @@ private Q_SLOTS:
         QTEST(text(quick), "quick");
     }
 
-    void defaults()
+    void newStayHasConfiguredDefaults()
     {
-        options("walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
-                "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
-                "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
-        code(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
-        code(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
-        code(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        setOptions("walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
+                   "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
+                   "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         const auto codes = [](const FMasterDto &stay) {
             const auto &base = stay.masterBase;
             return QStringList{base.ratecode, base.ratecodeCategory, base.market}.join(' ');
@@ -139,23 +140,23 @@ private Q_SLOTS:
         resetDefaultReserveValues(stay, StaticConst::GUEST_VIP);
         QCOMPARE(codes(stay), "MVIP CARD MEM");
         QCOMPARE(DateUtils::format(stay.masterBase.cutoffDate), "2012-01-01 18:30:00");
-        options("walkin/room_long=T");
+        setOptions("walkin/room_long=T");
         setDefaultData(stay);
         QCOMPARE(codes(stay), "RACK LS LONG");
-        options("walkin/room_long=T walkin/default_ratecode_l=MONTH");
+        setOptions("walkin/room_long=T walkin/default_ratecode_l=MONTH");
         setDefaultData(stay);
         QCOMPARE(codes(stay), "MONTH LS LONG");
-        options("walkin/room_long=T walkin/default_rmtype=SK");
+        setOptions("walkin/room_long=T walkin/default_rmtype=SK");
         const auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
         QCOMPARE(codes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
     }
 
     // The form on one page knows no long stays, and asks for the name.
-    void reservationsBegin()
+    void newReservationHasConfiguredDefaults()
     {
-        options("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
-                "walkin/default_ratecode_l=MONTH");
-        code(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        setOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
+                   "walkin/default_ratecode_l=MONTH");
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         setTimes("2024-03-10", "2024-03-11 01:00");
         const auto text = [](const FMasterDto &reservation) {
             const auto &block = reservation.rsvSrcList[0];
@@ -173,13 +174,13 @@ private Q_SLOTS:
         QCOMPARE(fromBoard.masterGuest.name, "");
     }
 
-    void categoriesAndMarkets()
+    void rateCategoryDecidesMarket()
     {
         for (const char *flag : {"1", "2", "3", "7", "9"})
-            code(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
-        code(StaticConst::MARKET, "M1", "", "C10,C2");
-        code(StaticConst::MARKET, "M2", "", "C3,C1");
-        code(StaticConst::MARKET, "M3", "", "");
+            addCategoryCode(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
+        addCategoryCode(StaticConst::MARKET, "M1", "", "C10,C2");
+        addCategoryCode(StaticConst::MARKET, "M2", "", "C3,C1");
+        addCategoryCode(StaticConst::MARKET, "M3", "", "");
         const auto codes = [](const QList<CodeBase> &rows) {
             QStringList codes;
             for (const auto &row : rows)
@@ -198,7 +199,7 @@ private Q_SLOTS:
         QCOMPARE(filterRateCode("C2", rates), QVariantList{rates[1]});
     }
 
-    void activityRate_data()
+    void activityDecidesRate_data()
     {
         QTest::addColumn<QString>("rules"); // "type rule", the plain rate first
         QTest::addColumn<QString>("rate");
@@ -214,7 +215,7 @@ private Q_SLOTS:
         row("300;RMFEE_FIX 199.9;POINT_AD 5", "199.90 true");
         row("300;RMFEE_SCALE much", " true");
     }
-    void activityRate()
+    void activityDecidesRate()
     {
         QFETCH(QString, rules);
         setTimes("2024-02-28", "2024-02-28 10:00");
@@ -230,11 +231,11 @@ private Q_SLOTS:
         QTEST(found.realRate.toString() + (found.hasMarketActivity ? " true" : " false"), "rate");
     }
 
-    void descriptions()
+    void codesAreDescribed()
     {
-        addCode<CodeBase>(
+        insertCode<CodeBase>(
             {{"parentCode", "market_code"}, {"code", "WI"}, {"descript", "散客"}, {"descriptEn", "Walk-in"}});
-        addCode<TranslateTable>(
+        insertCode<TranslateTable>(
             {{"catalog", "company_base"}, {"code", "1024"}, {"descript", "远洋"}, {"descriptEn", "Far"}});
         FMasterDto stay;
         stay.masterBase.market = "WI";
@@ -248,7 +249,7 @@ private Q_SLOTS:
                  (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
 
         // A hotel's own codes often have no English name.
-        addCode<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
+        insertCode<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
         stay.masterBase.channel = "WEB";
         Language::setLocale("en_US");
         translatePageValues(stay);
@@ -256,7 +257,7 @@ private Q_SLOTS:
         Language::setLocale("zh_CN");
     }
 
-    void aRoomThatCannotBeHadSaysWhy_data()
+    void unavailableRoomNamesReason_data()
     {
         QTest::addColumn<QString>("guest"); // state, and the hours of arrival and departure from today's noon
         QTest::addColumn<int>("nights");
@@ -271,7 +272,7 @@ private Q_SLOTS:
         QTest::addRow("stays too long") << "R 54 78" << 3 << "room_kept";
         QTest::addRow("left") << "O -20 1" << 1 << "";
     }
-    void aRoomThatCannotBeHadSaysWhy()
+    void unavailableRoomNamesReason()
     {
         QFETCH(QString, guest);
         QFETCH(int, nights);
@@ -292,18 +293,18 @@ private Q_SLOTS:
         FMasterDto other, sharer;
         other.masterBase.id = 7;
         sharer.masterBase.id = 8;
-        const auto told = roomFault("505", tip, days, other);
+        const auto told = roomConflict("505", tip, days, other);
         QFETCH(QString, key);
         QCOMPARE(told.isEmpty(), key.isEmpty());
         QVERIFY2(told.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(told));
-        QVERIFY(roomFault("505", tip, days, sharer).isEmpty());
-        QVERIFY(!roomFault("999", {}, days, other).isEmpty());
+        QVERIFY(roomConflict("505", tip, days, sharer).isEmpty());
+        QVERIFY(!roomConflict("999", {}, days, other).isEmpty());
         other.masterLiveList.append(sharer);
-        QVERIFY(roomFault("505", tip, days, other).isEmpty());
+        QVERIFY(roomConflict("505", tip, days, other).isEmpty());
     }
 
     // Each case against each neighbour: "t" for taken, "k" for kept, "c" for closed, "." for nothing to be told.
-    void onlyTheTimeThatAStayGainsCounts_data()
+    void onlyAddedTimeIsCheckedForConflicts_data()
     {
         // Days from today's noon on. "-" is closed, and who is in the same room at the same time shares it.
         const QStringList ofReserved{"I -2 1", "I -2 4", "R 2 4", "R 6 8", "R 4 6", "- 2 3", "- 6 7"};
@@ -329,7 +330,7 @@ private Q_SLOTS:
                     << (*now == 'R' ? ofReserved : ofInHouse) << QString(now).split(u' ') + QStringList{arr, dep}
                     << rmno << told;
     }
-    void onlyTheTimeThatAStayGainsCounts()
+    void onlyAddedTimeIsCheckedForConflicts()
     {
         QFETCH(QStringList, neighbours);
         QFETCH(QStringList, stay);
@@ -364,7 +365,7 @@ private Q_SLOTS:
                 room.lrif[0].arr = day(facts[1]);
                 room.lrif[0].dep = day(facts[2]);
             }
-            const auto fault = roomFault(room, typed, now);
+            const auto fault = roomConflict(room, typed, now);
             const auto is = [&](const char *key) {
                 return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
             };
@@ -378,7 +379,7 @@ private Q_SLOTS:
     }
 
     // The hotel's next day begins before midnight where it is closed early.
-    void whoIsInTheHouseStandsAgainstTheDayThatHasBegun()
+    void inHouseGuestBlocksCurrentDay()
     {
         RoomToopTip room;
         room.roomType = "SK";
@@ -389,13 +390,13 @@ private Q_SLOTS:
         room.lrif[0].dep = QDateTime(QDate(2024, 5, 2), QTime(12, 0));
         const StayTime days{room.lrif[0].dep, room.lrif[0].dep.addDays(1)};
         setTimes("2024-05-01", "2024-05-01 23:00");
-        QVERIFY(roomFault("505", room, days, {}).isEmpty());
+        QVERIFY(roomConflict("505", room, days, {}).isEmpty());
         setTimes("2024-05-02", "2024-05-01 23:00");
-        QVERIFY(!roomFault("505", room, days, {}).isEmpty());
+        QVERIFY(!roomConflict("505", room, days, {}).isEmpty());
     }
 
     // Some have a number, some only a name, and two share a room.
-    void roomsOfABlock()
+    void roomsOfBlockAreCounted()
     {
         FMasterDto group;
         RsvSrc block;
@@ -413,11 +414,11 @@ private Q_SLOTS:
             line.masterBase.sta = sta;
             group.masterLinkList.append(line);
         }
-        sumBlocks(group);
+        updateTotalsFromBlocks(group);
         QCOMPARE(group.masterBase.rmnum, 6);
     }
 
-    void whoComesIsConfirmed_data()
+    void cancellationNamesGuests_data()
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<int>("unnamed");
@@ -436,7 +437,7 @@ private Q_SLOTS:
         QTest::addRow("cancelled") << "X" << 0 << "X"
                                    << "Lucy X";
     }
-    void whoComesIsConfirmed()
+    void cancellationNamesGuests()
     {
         FMasterDto reservation;
         reservation.masterGuest.name = "Paul";
@@ -458,18 +459,19 @@ private Q_SLOTS:
             line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
-        const auto paper = confirmation(asItComes(reservation));
+        const auto paper = confirmationBillData(withSingleRoomData(reservation));
         QTEST(paper["NAME"].toString(), "name");
         QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // the hour is the room's, too
         QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(paper["MOBILE"], "139");
         // Where the room has another kind of rate by now, the company no longer pays.
         reservation.masterBase.ratecodeCategory = "C";
-        QCOMPARE(confirmation(asItComes(reservation))["COM"], paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
+        QCOMPARE(confirmationBillData(withSingleRoomData(reservation))["COM"],
+                 paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
     // Who cancels one of two trips comes for the other one alone, and the rooms are kept until then.
-    void theTripThatIsLeft()
+    void cancelledBlockUpdatesReservationDates()
     {
         FMasterDto reservation;
         auto &base = reservation.masterBase;
@@ -484,7 +486,7 @@ private Q_SLOTS:
         base.arr = reservation.rsvSrcList[0].rsvArrDate;
         base.cutoffDate = base.arr.addSecs(7200);
         const auto days = [&] {
-            sumBlocks(reservation);
+            updateTotalsFromBlocks(reservation);
             return QStringList{base.arr.toString("d"), base.dep.toString("d"), base.cutoffDate.toString("d")}.join(' ');
         };
         QCOMPARE(days(), "10 22 10");
@@ -501,7 +503,7 @@ private Q_SLOTS:
     }
 
     // The caller comes at eleven; the rooms of the next day are wanted from noon on.
-    void blocksBeginWhenTheGuestComes()
+    void firstBlockStartsAtArrivalTime()
     {
         FMasterDto loaded;
         for (const int hour : {18, 12}) {
@@ -511,15 +513,15 @@ private Q_SLOTS:
         }
         loaded.masterBase.arr = loaded.rsvSrcList[0].rsvArrDate;
         auto reservation = loaded;
-        comeAt(reservation, {23, 0});
+        setArrivalTime(reservation, {23, 0});
         QCOMPARE(reservation.rsvSrcList[0].rsvArrDate, QDateTime({2026, 3, 10}, {23, 0}));
         QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
     }
 
     // Who comes after midnight has the evening's date, and a room that is held until then.
-    void theNightAfterTheArrival()
+    void holdAfterMidnightEndsNextDay()
     {
-        options("ratemode/morning_time_half_rmrate=06:00");
+        setOptions("ratemode/morning_time_half_rmrate=06:00");
         const QDate day(2026, 3, 10);
         const std::tuple<QTime, QTime, int> holds[] = {{{18, 0}, {20, 0}, 10},
                                                        {{23, 59}, {0, 0}, 11},
@@ -527,21 +529,21 @@ private Q_SLOTS:
                                                        {{23, 59}, {6, 0}, 10},
                                                        {{1, 0}, {2, 0}, 10}};
         for (const auto &[arrival, hour, until] : holds)
-            QCOMPARE(heldUntil({day, arrival}, hour), QDateTime({2026, 3, until}, hour));
+            QCOMPARE(roomHoldDeadline({day, arrival}, hour), QDateTime({2026, 3, until}, hour));
         MasterBase base;
         base.arr = QDateTime(day, {23, 59});
-        base.cutoffDate = heldUntil(base.arr, {2, 0});
-        arriveAt(base, base.arr.addDays(-3));
+        base.cutoffDate = roomHoldDeadline(base.arr, {2, 0});
+        moveArrival(base, base.arr.addDays(-3));
         QCOMPARE(base.cutoffDate, QDateTime({2026, 3, 8}, {2, 0}));
         base.arr = QDateTime(day, {18, 0});
         base.cutoffDate = QDateTime(day, {20, 0});
-        arriveAt(base, QDateTime(day, {19, 0}));
+        moveArrival(base, QDateTime(day, {19, 0}));
         QCOMPARE(base.cutoffDate, QDateTime(day, {20, 0}));
-        arriveAt(base, QDateTime(day, {23, 59}));
+        moveArrival(base, QDateTime(day, {23, 59}));
         QCOMPARE(base.cutoffDate, QDateTime(day.addDays(1), {0, 59}));
 
         FMasterDto loaded;
-        const auto isRefused = [&](QTime arrival) { return !nightSlip({day, arrival}, loaded).isEmpty(); };
+        const auto isRefused = [&](QTime arrival) { return !nightArrivalError({day, arrival}, loaded).isEmpty(); };
         QVERIFY(!isRefused({6, 0}));
         loaded.masterBase.arr = QDateTime(day, {1, 0}); // of a new one, which was parked
         QVERIFY(isRefused({1, 0}));
@@ -551,19 +553,19 @@ private Q_SLOTS:
         setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the evening before is closed
         QVERIFY(!isRefused({3, 30}) && isRefused({2, 0}));
         setTimes("2026-03-09 00:00:00", "2026-03-10 02:10:00");
-        QVERIFY(nightSlip({day, {3, 30}}, loaded).contains("03-09") &&
-                nightSlip({day, {2, 0}}, loaded).contains("03-10"));
+        QVERIFY(nightArrivalError({day, {3, 30}}, loaded).contains("03-09") &&
+                nightArrivalError({day, {2, 0}}, loaded).contains("03-10"));
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
         loaded = FMasterDto();
-        options("reserve/default_arr_time=00:00"); // which nobody has typed
+        setOptions("reserve/default_arr_time=00:00"); // which nobody has typed
         QVERIFY(!isRefused({0, 0}) && isRefused({2, 0}));
-        options("ratemode/morning_time_half_rmrate=");
+        setOptions("ratemode/morning_time_half_rmrate=");
         QVERIFY(!isRefused({2, 0}));
     }
 
     // What the hotel has taken already stays, as long as nobody changes it.
-    void daysOfABlock()
+    void blockLengthIsValidated()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         const struct
@@ -586,16 +588,16 @@ private Q_SLOTS:
             }
             reservation.masterBase.rsvClass = rsvClass;
             reservation.rsvSrcList = {block};
-            QCOMPARE(faultOf(reservation, 0, loaded).field, field);
+            QCOMPARE(validateBlock(reservation, 0, loaded).field, field);
         }
     }
 
     // The reservation's head says what its blocks have, and the rooms are kept on the day of arrival.
-    void aReservationFromTheBoard()
+    void reservationFromRoomBoardHasBlocks()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
-        auto reservation = QuickStays::reservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3, {}, {}, {},
-                                                   {{"ST", Money(280)}});
+        auto reservation = QuickStays::createReservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3, {}, {},
+                                                         {}, {{"ST", Money(280)}});
         setReservationDefaults(reservation, false);
         const auto &base = reservation.masterBase;
         QCOMPARE(base.rmnum, 3);
@@ -604,17 +606,17 @@ private Q_SLOTS:
         QCOMPARE(reservation.rsvSrcList[1].realRate, Money(280));
         for (auto &block : reservation.rsvSrcList)
             block.rsvArrDate = block.rsvArrDate.addDays(2);
-        sumBlocks(reservation);
+        updateTotalsFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
         // One that was agreed stays.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
-        sumBlocks(reservation);
+        updateTotalsFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
     }
 
     // Free rooms are those of one type and for the same days.
-    void numbersGoToRoomsThatAreAlike()
+    void roomNumbersGoToMatchingLines()
     {
         ChosenRooms chosen;
         for (const auto &[rmtype, day] : {std::pair("ST", 10), {"SU", 10}, {"ST", 11}, {"ST", 10}}) {
@@ -628,7 +630,7 @@ private Q_SLOTS:
         }
         chosen.numbers = {"206", "208", "210"};
         QString given;
-        for (const auto &room : chosen.numbered())
+        for (const auto &room : chosen.withChosenNumbers())
             given += room.name + ':' + room.rmno + ' ';
         QCOMPARE(given, "0:206 3:208 ");
         // Of those that are left one has a number.
@@ -639,12 +641,12 @@ private Q_SLOTS:
     }
 
     // Also while another gets its guest; but after some were cancelled, none of those that are left is chosen.
-    void aRoomWithoutANumberStaysTheSameLine()
+    void selectedRoomSurvivesReload()
     {
         QList<ResrvListDto> before(3), named(3), fewer(2);
         named[0].id = 10125;
         for (auto *rooms : {&before, &named, &fewer})
-            numberRows(*rooms);
+            assignTemporaryIds(*rooms);
         QCOMPARE(named[0].id, Num(10125));
         QVERIFY(named[1].id == before[1].id && named[2].id == before[2].id && before[1].id != before[2].id);
         for (const auto &room : fewer)
@@ -652,7 +654,7 @@ private Q_SLOTS:
     }
 
     // Nobody knows in which one while others have no guest yet.
-    void whoBookedLivesInOneRoomAtMost()
+    void bookerOccupiesAtMostOneRoom()
     {
         for (const auto &[names, bookers] :
              {std::pair("Guo,Anna", ""), {"Guo,Anna,", "Guo"}, {"Guo,Anna,Guo", "Guo"}, {"Lily,Lily,Guo", "Lily"}}) {
@@ -661,18 +663,18 @@ private Q_SLOTS:
                 rooms.emplaceBack().sta = StaySta::RESERVED;
                 rooms.last().name = name;
             }
-            QCOMPARE(bookersOf(rooms, "Guo").join(','), bookers);
+            QCOMPARE(multiRoomBookers(rooms, "Guo").join(','), bookers);
         }
     }
 
-    void whatOthersHaveSoldIsTheirs()
+    void centrallyBookedStaysCannotBeCancelled()
     {
         FMasterDto stay;
         stay.masterBase.arr = DateUtils::localTime().addDays(1);
-        const auto refused = [&] { return cancelRefusal(stay) + ' ' + earlyRefusal(stay); };
+        const auto refused = [&] { return cancelRefusalReason(stay) + ' ' + earlyCheckInRefusalReason(stay); };
         stay.masterBase.crsNo = "C1";
         QCOMPARE(refused(), " ");
-        options("reserve/allow_cancel_delete=F");
+        setOptions("reserve/allow_cancel_delete=F");
         QCOMPARE(refused(), "central_order_not_cancelled ");
         stay.masterSub.webClass = "TAOBAO_FACE";
         QCOMPARE(refused(), "credit_stay_not_cancelled credit_stay_not_early");
@@ -680,11 +682,11 @@ private Q_SLOTS:
         QCOMPARE(refused(), "credit_stay_not_cancelled ");
     }
 
-    void everyLongStayIsLongEnough()
+    void longStayHasMinimumLength()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
-        options("walkin/room_long_min_days=7.5");
-        code(StaticConst::RATECODE_CATEGROY, "L", "7");
+        setOptions("walkin/room_long_min_days=7.5");
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "L", "7");
         FMasterDto reservation;
         for (const int nights : {7, 6}) {
             RsvSrc block;
@@ -693,19 +695,19 @@ private Q_SLOTS:
             block.ratecodeCategory = "L";
             reservation.rsvSrcList.append(block);
         }
-        QCOMPARE(faultOf(reservation, 0).field, "rmtype");
-        QCOMPARE(faultOf(reservation, 1).field, "nights");
+        QCOMPARE(validateBlock(reservation, 0).field, "rmtype");
+        QCOMPARE(validateBlock(reservation, 1).field, "nights");
     }
 
     // One of a party may have what the others can't.
-    void aPartyChangeSuitsEachStay_data()
+    void partyChangeIsValidatedPerStay_data()
     {
         QTest::addColumn<QString>("stay"); // sta, category, then what is special
-        QTest::addColumn<PartyChange>("change");
+        QTest::addColumn<BatchStayChange>("change");
         QTest::addColumn<QString>("fault");
         QTest::addColumn<QString>("result"); // departure, rate and reason
         const QDate today(2026, 3, 10);
-        const auto row = [](const char *name, const char *stay, const PartyChange &change, const char *fault,
+        const auto row = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
                             const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
         const char *kept = "stay_keeps_agreed";
         row("longer, until their own hour", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
@@ -723,12 +725,12 @@ private Q_SLOTS:
         row("by the hour", "I R hours", {.dep = today.addDays(5)}, kept);
         row("left already", "O R", {.dep = today.addDays(5)}, kept);
     }
-    void aPartyChangeSuitsEachStay()
+    void partyChangeIsValidatedPerStay()
     {
         setTimes("2026-03-10", "2026-03-10 15:00");
-        options("reserve/crs_reserve_type_modify=F");
-        code(StaticConst::RATECODE_CATEGROY, "R", "1");
-        code(StaticConst::RATECODE_CATEGROY, "O", "8");
+        setOptions("reserve/crs_reserve_type_modify=F");
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "R", "1");
+        addCategoryCode(StaticConst::RATECODE_CATEGROY, "O", "8");
         QFETCH(QString, stay);
         const auto facts = stay.split(u' ');
         FMasterDto guest;
@@ -742,9 +744,9 @@ private Q_SLOTS:
         base.rsvClass = facts.value(2) == "hours" ? StayClass::DAY_USE : StayClass::ORDINARY;
         base.crsNo = facts.value(2) == "crs" ? "C1" : "";
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
-        QFETCH(PartyChange, change);
+        QFETCH(BatchStayChange, change);
         QFETCH(QString, fault);
-        const auto told = change.faultOf(guest);
+        const auto told = change.validate(guest);
         QVERIFY2(told == fault || (!fault.isEmpty() &&
                                    told == LanguageUtil::getMessage(Language::text(fault),
                                                                     DateUtils::formatDate(change.dep.startOfDay()))),
@@ -757,7 +759,7 @@ private Q_SLOTS:
               "result");
     }
 
-    void groupedReservations()
+    void reservationsAreGroupedInList()
     {
         const auto row = [](int source, int reservation, const char *sta, int rooms, double charge) {
             return QVariantMap{{"rsvSrcId", source}, {"rsvId", reservation}, {"sta", sta},  {"rmnum", rooms},

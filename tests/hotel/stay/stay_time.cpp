@@ -14,7 +14,7 @@ class StayTimeTest : public QObject
 private Q_SLOTS:
     void initTestCase() { qputenv("TZ", "America/New_York"); } // clocks go forward on 10 March 2024 at two
 
-    void departureFollows_data()
+    void departureFollowsArrivalAndNights_data()
     {
         QTest::addColumn<QDateTime>("arr");
         QTest::addColumn<int>("nights");
@@ -24,7 +24,7 @@ private Q_SLOTS:
         QTest::addRow("nobody leaves before he came") << at("05-01 15:00") << 0 << at("05-01 23:59");
         QTest::addRow("arrives in the morning") << at("05-01 08:00") << 0 << at("05-01 12:00");
     }
-    void departureFollows()
+    void departureFollowsArrivalAndNights()
     {
         QFETCH(QDateTime, arr);
         QFETCH(int, nights);
@@ -35,7 +35,7 @@ private Q_SLOTS:
         QCOMPARE(stay.nights(), nights);
     }
 
-    void somebodyLeavesAtAnHourThatNeverWas()
+    void departureInSkippedHourIsMovedForward()
     {
         StayTime stay{at("03-08 15:00"), at("03-09 02:30")};
         stay.setNights(2);
@@ -53,7 +53,7 @@ private Q_SLOTS:
     }
 
     // From the 3rd to the 5th: arrivals typed one after the other, with nights (n) or a departure (d) between them.
-    void anotherArrivalLeavesTheLengthThatWasChosen_data()
+    void changedArrivalKeepsChosenLength_data()
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("stay");
@@ -72,11 +72,11 @@ private Q_SLOTS:
         QTest::newRow("a departure after a slip") << "20 d23 4"
                                                   << "4-23";
     }
-    void anotherArrivalLeavesTheLengthThatWasChosen()
+    void changedArrivalKeepsChosenLength()
     {
         QFETCH(QString, typed);
         StayTime stay{at("05-03 18:00"), at("05-05 12:00")};
-        StayLength length;
+        ChosenStayLength length;
         const auto on = [](int day, int hour) { return at("05-01 00:00").addDays(day - 1).addSecs(hour * 3600); };
         for (const auto &key : typed.split(u' ')) {
             const int number = key.mid(key[0].isLetter()).toInt();
@@ -94,7 +94,7 @@ private Q_SLOTS:
     }
 
     // A form may be begun at night, parked, and finished the next day.
-    void whoComesLaterStaysAsLong_data()
+    void lateCheckInKeepsLengthOfStay_data()
     {
         QTest::addColumn<QString>("begun"); // arrival and departure
         QTest::addColumn<QString>("now");
@@ -111,20 +111,20 @@ private Q_SLOTS:
         row("by the hour and a half", "05-01 20:00-05-01 21:30", "05-02 10:00", "hours", "05-02 11:30");
         row("before the room opens", "05-02 14:00-05-02 18:00", "05-02 13:00", "hours", "05-02 18:00");
     }
-    void whoComesLaterStaysAsLong()
+    void lateCheckInKeepsLengthOfStay()
     {
         QFETCH(QString, begun);
         QFETCH(QString, now);
         QFETCH(QString, kind);
         StayTime stay{at(qPrintable(begun.first(11))), at(qPrintable(begun.last(11)))};
-        stay.arrive(at(qPrintable(now)), kind == "hours", kind == "night ending");
+        stay.moveToActualArrival(at(qPrintable(now)), kind == "hours", kind == "night ending");
         QFETCH(QString, dep);
         QCOMPARE(stay.dep, at(qPrintable(dep)));
         QVERIFY(stay.arr >= at(qPrintable(now)));
     }
 
     // On the hotel's 4th, who comes back is asked about the nights since.
-    void nightsBetweenAreLookedFor_data()
+    void returningGuestShowsUnchargedNights_data()
     {
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QDateTime>("left");
@@ -134,7 +134,7 @@ private Q_SLOTS:
         QTest::addRow("long ago") << "F" << at("04-30 11:00") << "2024-04-30 – 2024-05-03";
         QTest::addRow("by the hour") << "D" << at("05-03 11:00") << "";
     }
-    void nightsBetweenAreLookedFor()
+    void returningGuestShowsUnchargedNights()
     {
         QFETCH(QString, kind);
         QFETCH(QDateTime, left);
@@ -142,11 +142,11 @@ private Q_SLOTS:
         DateUtils::bizDate = at("05-04 00:00");
         MasterBase stay;
         stay.rsvClass = kind;
-        QCOMPARE(nightsToCheck(stay, left),
+        QCOMPARE(nightsSinceCheckOutNotice(stay, left),
                  nights.isEmpty() ? "" : LanguageUtil::getMessage(Language::text("nights_to_check"), nights));
     }
 
-    void onlyANewDepartureThatHasPassedIsAskedAbout_data()
+    void onlyNewPastDepartureNeedsConfirmation_data()
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<QDateTime>("before");
@@ -160,7 +160,7 @@ private Q_SLOTS:
         QTest::addRow("a reservation") << "R" << noon << at("05-02 04:00") << false;
         QTest::addRow("a new guest") << "I" << QDateTime() << at("05-02 04:00") << false;
     }
-    void onlyANewDepartureThatHasPassedIsAskedAbout()
+    void onlyNewPastDepartureNeedsConfirmation()
     {
         QFETCH(QString, sta);
         QFETCH(QDateTime, before);
@@ -172,29 +172,29 @@ private Q_SLOTS:
         stay.sta = typed.sta = sta;
         stay.dep = before;
         typed.dep = now;
-        QTEST(!askPast(typed, stay).isEmpty(), "isAsked");
+        QTEST(!pastDepartureQuestion(typed, stay).isEmpty(), "isAsked");
     }
 
-    void begunHoursCount()
+    void startedHoursAreCharged()
     {
         StayTime stay{at("05-01 10:00"), at("05-01 13:20")};
         QCOMPARE(stay.hours(), 4);
         stay.setHours(3);
         QCOMPARE(stay.dep, at("05-01 13:00"));
-        stay.leaveNextAt({15, 0});
+        stay.setNextDepartureTime({15, 0});
         QCOMPARE(stay.dep, at("05-01 15:00"));
-        stay.leaveNextAt({1, 0}); // after midnight
+        stay.setNextDepartureTime({1, 0}); // after midnight
         QCOMPARE(stay.dep, at("05-02 01:00"));
     }
 
-    void hourRoomsHaveOpenTimes()
+    void hourlyRoomsHaveOpeningHours()
     {
         const QString windows = "08:00-12:00,14:00-18:00";
-        QVERIFY(isOpenAt(windows, {12, 0}));
-        QVERIFY(!isOpenAt(windows, {13, 0}));
-        QVERIFY(isOpenAt(windows, {14, 0}));
+        QVERIFY(isWithinTimeWindows(windows, {12, 0}));
+        QVERIFY(!isWithinTimeWindows(windows, {13, 0}));
+        QVERIFY(isWithinTimeWindows(windows, {14, 0}));
         for (const auto *always : {"", "08:00", "8 to 12"})
-            QVERIFY(isOpenAt(always, {3, 0}));
+            QVERIFY(isWithinTimeWindows(always, {3, 0}));
     }
 };
 

@@ -1,4 +1,4 @@
-#include "remote/tiny_server.h"
+#include "remote/fake_http_server.h"
 
 #include "base/program/config.h"
 #include "base/text/language.h"
@@ -16,18 +16,18 @@ class TestTransfers : public QObject
 {
     Q_OBJECT
 
-    TinyServer server;
-    QByteArray asked, sent, reply;
-    QString outcome, why;
+    FakeHttpServer server;
+    QByteArray requestHead, requestBody, reply;
+    QString outcome, errorText;
 
     template <class Result>
-    FileUtil::Transfer<Result> transfer()
+    FileUtil::TransferHandlers<Result> transfer()
     {
         outcome.clear();
         return {.done = {this,
                          [this](const Result &result) { outcome = "done " + QVariant::fromValue(result).toString(); }},
                 .failed = {this, [this](const QString &text) {
-                               why = text;
+                               errorText = text;
                                outcome = "failed";
                            }}};
     }
@@ -36,24 +36,24 @@ private Q_SLOTS:
     void initTestCase()
     {
         server.answer = [this](const QByteArray &head, const QByteArray &body) {
-            asked = head.left(head.indexOf(" HTTP"));
-            sent = body;
+            requestHead = head.left(head.indexOf(" HTTP"));
+            requestBody = body;
             return reply;
         };
         LoadConfig::varoFileService = "file";
         RemoteConn::setEndpoint(server.url("hotel/messagebroker/amf"));
     }
 
-    void upload_data()
+    void uploadReportsOutcome_data()
     {
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<QString>("result");
-        QTest::newRow("id") << TinyServer::page("17") << "done 17";
-        QTest::newRow("refused") << TinyServer::page("0") << "failed";
-        QTest::newRow("no number") << TinyServer::page("<html>") << "failed";
-        QTest::newRow("error") << TinyServer::page("17", "500 Error") << "failed";
+        QTest::newRow("id") << FakeHttpServer::response("17") << "done 17";
+        QTest::newRow("refused") << FakeHttpServer::response("0") << "failed";
+        QTest::newRow("no number") << FakeHttpServer::response("<html>") << "failed";
+        QTest::newRow("error") << FakeHttpServer::response("17", "500 Error") << "failed";
     }
-    void upload()
+    void uploadReportsOutcome()
     {
         QFETCH(QByteArray, answer);
         reply = answer;
@@ -63,33 +63,33 @@ private Q_SLOTS:
         FileUtil::saveUploadFileForSingleByteArray("\x89PNG", file, transfer<Num>());
         QTRY_VERIFY(!outcome.isEmpty());
         QTEST(outcome, "result");
-        QCOMPARE(asked, "POST /hotel/fileupload?a=1&remark=a%26b%3Dc%2Bd&userCode=&hotelGroupId=1&hotelId=1");
-        QVERIFY(sent.contains("filename=\"7_id.png\"") && sent.contains("\r\n\r\n\x89PNG\r\n"));
+        QCOMPARE(requestHead, "POST /hotel/fileupload?a=1&remark=a%26b%3Dc%2Bd&userCode=&hotelGroupId=1&hotelId=1");
+        QVERIFY(requestBody.contains("filename=\"7_id.png\"") && requestBody.contains("\r\n\r\n\x89PNG\r\n"));
     }
 
-    void whatMayHaveArrivedIsSaidSo()
+    void truncatedReplyIsReportedAsUncertain()
     {
-        reply = TinyServer::page("17").chopped(1);
+        reply = FakeHttpServer::response("17").chopped(1);
         FileUtil::saveUploadFileForSingleByteArray("\x89PNG", {}, transfer<Num>());
         QTRY_COMPARE(outcome, "failed");
-        QCOMPARE(why, Language::text("fault_in_doubt"));
+        QCOMPARE(errorText, Language::text("fault_in_doubt"));
     }
 
-    void download()
+    void downloadReturnsFile()
     {
         QTemporaryDir folder;
         const auto path = folder.filePath("bill.pdf");
-        reply = TinyServer::page("whole").chopped(2); // the line breaks
+        reply = FakeHttpServer::response("whole").chopped(2); // the line breaks
         FileUtil::downLoadFile("5", path, transfer<QString>());
         QTRY_COMPARE(outcome, "failed");
         QVERIFY(!QFile::exists(path));
-        reply = TinyServer::page("whole");
+        reply = FakeHttpServer::response("whole");
         FileUtil::downLoadFile("5", path, transfer<QString>());
         QTRY_COMPARE(outcome, "done " + path);
-        QCOMPARE(asked, "GET /hotel/filedownload?id=5");
+        QCOMPARE(requestHead, "GET /hotel/filedownload?id=5");
     }
 
-    void pushedSetting_data()
+    void pushedSettingIsParsed_data()
     {
         QTest::addColumn<QString>("to");
         QTest::addColumn<QString>("body");
@@ -102,7 +102,7 @@ private Q_SLOTS:
         row("any key", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
         row("a field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
     }
-    void pushedSetting()
+    void pushedSettingIsParsed()
     {
         QFETCH(QString, to);
         QFETCH(QString, body);
@@ -110,7 +110,7 @@ private Q_SLOTS:
         message.header = "LocalStoreDB";
         message.toClient = to;
         message.body = body;
-        const auto setting = AsyncMessageUtil::settingOf(message, "B");
+        const auto setting = AsyncMessageUtil::parseSetting(message, "B");
         QTEST(setting.has_value(), "taken");
         if (setting)
             QCOMPARE(setting->value, "10.0.0.9");
@@ -123,19 +123,19 @@ private Q_SLOTS:
             message.fromClient = from;
             message.toClient = to;
             message.header = header;
-            return AsyncMessageUtil::isFor(message, "LIN", "FO");
+            return AsyncMessageUtil::isAddressedTo(message, "LIN", "FO");
         };
         QVERIFY(reaches("ZHOU", "") && reaches("ZHOU", "WANG,LIN") && reaches("ZHOU", "WANG,DEP:FO"));
         QVERIFY(!reaches("ZHOU", "WANG,DEP:HK") && !reaches("LIN", "LIN") && !reaches("ZHOU", "", "MARQUEE"));
 
         using Cycle = std::optional<int>;
-        QCOMPARE(NotificationUtil::cycleOf("5"), Cycle(6));
-        QCOMPARE(NotificationUtil::cycleOf("2.5"), Cycle(4));
+        QCOMPARE(NotificationUtil::parsePollTicks("5"), Cycle(6));
+        QCOMPARE(NotificationUtil::parsePollTicks("2.5"), Cycle(4));
         for (const auto *nothing : {"", "0", "-5", "often"})
-            QCOMPARE(NotificationUtil::cycleOf(nothing), Cycle());
+            QCOMPARE(NotificationUtil::parsePollTicks(nothing), Cycle());
     }
 
-    void theNextQuestionStartsFromTheNewestMessage()
+    void nextPollStartsAtNewestMessage()
     {
         const auto message = [](const char *header, int time) {
             AsyncMessage message;
@@ -143,12 +143,13 @@ private Q_SLOTS:
             message.timestamp = time;
             return message;
         };
-        QCOMPARE(AsyncMessageUtil::nextStamp({message("note", 7), message("note", 5), message("MARQUEE", 99)}, "3"),
-                 "7");
-        QCOMPARE(AsyncMessageUtil::nextStamp({message("MARQUEE", 99)}, "3"), "3");
+        QCOMPARE(
+            AsyncMessageUtil::latestTimestamp({message("note", 7), message("note", 5), message("MARQUEE", 99)}, "3"),
+            "7");
+        QCOMPARE(AsyncMessageUtil::latestTimestamp({message("MARQUEE", 99)}, "3"), "3");
     }
 
-    void queryText()
+    void queryTextIsEncoded()
     {
         const QString text = "g=GROUP1&h=HOTEL1";
         QCOMPARE(EncodeAndDecode::encode(text).size(), 48);

@@ -1,6 +1,6 @@
 #include "journeys/journey.h"
 
-#include "store.h"
+#include "hotel_database.h"
 
 // A hotel that takes its reservations on one page. The agent has the caller on the telephone, and both hands on the
 // keyboard.
@@ -9,51 +9,51 @@ class OnePageReservationJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void aCompanyReserves_data() { inTwoLanguages(); }
+    void aCompanyReserves_data() { addLanguageRows(); }
     void aCompanyReserves()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
         // Who may make new ones needs no other right.
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
-        begin(journey);
-        journey.key("Ctrl+R");
-        QVERIFY(journey.shows("388.00"));
-        journey.picture("new");
+        startOnOnePageHotel(journey);
+        journey.pressKey("Ctrl+R");
+        QVERIFY(journey.waitForText("388.00"));
+        journey.takeScreenshot("new");
         // Who books comes.
         journey.type("Ada Brook\t13900011122\t");
-        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
-        journey.key("Right");
-        journey.key("Right");
-        QVERIFY(journey.goTo(journey.text("simple_m_company")));
+        QVERIFY(journey.focusField(journey.uiText("guest_type_colon")));
+        journey.pressKey("Right");
+        journey.pressKey("Right");
+        QVERIFY(journey.focusField(journey.uiText("simple_m_company")));
         journey.type("2\n");
-        QVERIFY(journey.shows("330.00")); // the focus has gone on to the arrival by itself
-        QVERIFY(journey.goTo(journey.text("arriving_colon")));
+        QVERIFY(journey.waitForText("330.00")); // the focus has gone on to the arrival by itself
+        QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
         journey.type("\t21\t");
-        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
         journey.type("2\t");
-        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
         journey.type("XX\t"); // nobody goes on and reserves the room type that stood there before
-        QVERIFY(journey.refuses("XX"));
+        QVERIFY(journey.waitForCodeRejected("XX"));
         journey.type("ST\t2\t");
-        QVERIFY(journey.shows("330.00"));
-        journey.key("Alt+A");
-        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        QVERIFY(journey.waitForText("330.00"));
+        journey.pressKey("Alt+A");
+        QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
         journey.type("SU\t");
-        QVERIFY(journey.shows("755.00"));
-        journey.picture("blocks");
-        journey.key("Alt+A");
-        journey.key("Alt+Delete"); // the caller thinks better of it
-        QVERIFY(journey.goTo(journey.text("remark")));
+        QVERIFY(journey.waitForText("755.00"));
+        journey.takeScreenshot("blocks");
+        journey.pressKey("Alt+A");
+        journey.pressKey("Alt+Delete"); // the caller thinks better of it
+        QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("Quiet rooms\t\n");
         // Nobody gives the rooms away before the guests were to come.
-        QVERIFY(journey.shows(journey.text("arrKeepError")));
-        journey.picture("held");
+        QVERIFY(journey.waitForText(journey.uiText("arrKeepError")));
+        journey.takeScreenshot("held");
         journey.type("23\t");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("resrv_arrange")));
-        journey.picture("saved");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("resrv_arrange")));
+        journey.takeScreenshot("saved");
         QCOMPARE(hotel
                      .cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
                            "where accnt = (select max(id) from master_base)")
@@ -63,62 +63,63 @@ private Q_SLOTS:
     }
 
     // Nobody gets a room for nothing because it has no price, or the hotel didn't answer.
-    void aMissingPriceIsAskedForAgain()
+    void missingPriceBlocksSaving()
     {
         Journey journey("one-page-price");
-        begin(journey);
-        journey.key("Ctrl+R");
-        QVERIFY(journey.shows("388.00"));
-        Store(journey.folder.filePath("hotel.db")).run("update code_ratecode set share = null where code = 'RACKB'");
+        startOnOnePageHotel(journey);
+        journey.pressKey("Ctrl+R");
+        QVERIFY(journey.waitForText("388.00"));
+        HotelDatabase(journey.folder.filePath("hotel.db"))
+            .run("update code_ratecode set share = null where code = 'RACKB'");
         journey.type("Ada Brook\t");
-        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
         journey.type("RACKB\t");
-        QVERIFY(journey.shows(journey.text("house_price_no_define")));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("house_price_no_define")));
-        journey.picture("none");
+        QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
+        journey.takeScreenshot("none");
         journey.type("RACK\t"); // the code is refused, since nobody may type a price here
-        QVERIFY(journey.shows("388.00"));
+        QVERIFY(journey.waitForText("388.00"));
 
-        journey.key("Alt+A");
-        journey.tellHotel("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
+        journey.pressKey("Alt+A");
+        journey.sendHotelCommand("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
         journey.type("SU\t");
-        QVERIFY(journey.shows("Trouble, as ordered"));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows("0 of 2 rooms assigned"));
-        QVERIFY(journey.shows("888.00"));
+        QVERIFY(journey.waitForText("Trouble, as ordered"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText("0 of 2 rooms assigned"));
+        QVERIFY(journey.waitForText("888.00"));
     }
 
     // Nothing is saved with a code that isn't in its list, whether it was typed in haste on a slow evening or came with
     // the company.
-    void onlyWhatIsSoldIsReserved()
+    void invalidCodesAreNotSaved()
     {
         Journey journey("one-page-codes");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update company_type set code1 = 'RACK' where company_id = 2");
         const auto reservations = [&] { return hotel.cell("select count(*) from master_base where is_resrv = 'T'"); };
         const auto before = reservations();
-        begin(journey);
-        journey.key("Ctrl+R");
-        QVERIFY(journey.shows("388.00"));
+        startOnOnePageHotel(journey);
+        journey.pressKey("Ctrl+R");
+        QVERIFY(journey.waitForText("388.00"));
         journey.type("Ada Brook\t");
-        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
-        journey.key("Right");
-        journey.key("Right");
-        QVERIFY(journey.goTo(journey.text("simple_m_company")));
+        QVERIFY(journey.focusField(journey.uiText("guest_type_colon")));
+        journey.pressKey("Right");
+        journey.pressKey("Right");
+        QVERIFY(journey.focusField(journey.uiText("simple_m_company")));
         journey.type("2\n");
-        QVERIFY(journey.shows("S02"));
-        journey.tellHotel("slow?ms=300");
+        QVERIFY(journey.waitForText("S02"));
+        journey.sendHotelCommand("slow?ms=300");
         const std::pair<const char *, QString> codes[] = {{"arriving_colon", ""},
                                                           {"room_rate_code_colon", "GROUP"},
                                                           {"res_type_colon", "ZZ"},
                                                           {"salesman_colon", "ZZ"}};
         for (const auto &[field, code] : codes) {
-            QVERIFY(journey.goTo(journey.text(field)));
+            QVERIFY(journey.focusField(journey.uiText(field)));
             journey.type(code);
-            journey.key("Alt+S");
-            QVERIFY(journey.refuses(code.isEmpty() ? QString("RACK") : code));
-            journey.picture(field);
+            journey.pressKey("Alt+S");
+            QVERIFY(journey.waitForCodeRejected(code.isEmpty() ? QString("RACK") : code));
+            journey.takeScreenshot(field);
             QCOMPARE(reservations(), before);
         }
     }
@@ -127,94 +128,94 @@ private Q_SLOTS:
     void aMemberReservesRoomsOfTheBoard()
     {
         Journey journey("one-page-board");
-        begin(journey);
-        journey.key("F6");
-        QVERIFY(journey.shows("OC 27"));
-        QVERIFY(journey.click(journey.text("res_model")));
+        startOnOnePageHotel(journey);
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText("OC 27"));
+        QVERIFY(journey.click(journey.uiText("res_model")));
         journey.type("504 802 ");
-        QVERIFY(journey.shows("SK*1"));
-        journey.key("Return");
-        QVERIFY(journey.goTo(journey.text("res_p_colon")));
+        QVERIFY(journey.waitForText("SK*1"));
+        journey.pressKey("Return");
+        QVERIFY(journey.focusField(journey.uiText("res_p_colon")));
         journey.type("Ada Brook\t");
-        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
-        journey.key("Right");
-        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        QVERIFY(journey.focusField(journey.uiText("guest_type_colon")));
+        journey.pressKey("Right");
+        QVERIFY(journey.focusField(journey.uiText("vip_no_colon")));
         journey.type("13900020001\t");
-        QVERIFY(journey.shows("V80001"));
+        QVERIFY(journey.waitForText("V80001"));
         journey.type("\n");
-        QVERIFY(journey.shows("341.00"));
-        journey.picture("member");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows("2 of 2 rooms assigned"));
+        QVERIFY(journey.waitForText("341.00"));
+        journey.takeScreenshot("member");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText("2 of 2 rooms assigned"));
     }
 
     // The member was known there already, and leaves as late as the card allows.
     void aMemberIsFoundOnTheBoard()
     {
         Journey journey("one-page-board-member");
-        begin(journey);
-        journey.key("F6");
-        QVERIFY(journey.shows("OC 27"));
-        QVERIFY(journey.click(journey.text("res_model")));
-        QVERIFY(journey.click(journey.text("mem_gridColumn")));
+        startOnOnePageHotel(journey);
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText("OC 27"));
+        QVERIFY(journey.click(journey.uiText("res_model")));
+        QVERIFY(journey.click(journey.uiText("mem_gridColumn")));
         journey.type("13900020002\t");
-        QVERIFY(journey.shows("V80002"));
-        journey.picture("found");
+        QVERIFY(journey.waitForText("V80002"));
+        journey.takeScreenshot("found");
         journey.type("\n");
-        QVERIFY(journey.shows("MEMB"));
-        journey.picture("panel");
+        QVERIFY(journey.waitForText("MEMB"));
+        journey.takeScreenshot("panel");
         journey.type("504 ");
-        QVERIFY(journey.shows("ST*1"));
-        journey.key("Return");
-        QVERIFY(journey.shows("16:00"));
-        QVERIFY(journey.shows("22:00"));
-        journey.picture("page");
+        QVERIFY(journey.waitForText("ST*1"));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("16:00"));
+        QVERIFY(journey.waitForText("22:00"));
+        journey.takeScreenshot("page");
     }
 
     // One that was there before.
-    void itIsChangedOnTheSamePage()
+    void reservationIsEditedOnOnePage()
     {
         Journey journey("one-page-change");
-        begin(journey, "zhou");
+        startOnOnePageHotel(journey, "zhou");
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
-        QVERIFY(journey.shows("0 of 5 rooms assigned"));
-        QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows(journey.text("simple_r_addRsvSrc")));
-        journey.picture("shown");
+        QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
+        QVERIFY(journey.click(journey.uiText("detail")));
+        QVERIFY(journey.waitForText(journey.uiText("simple_r_addRsvSrc")));
+        journey.takeScreenshot("shown");
 
         // Two more nights at another price, and a room for the driver.
-        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
         journey.type("6\t");
-        QVERIFY(journey.goTo(journey.text("house_price_colon")));
-        journey.key("Delete");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
+        QVERIFY(journey.focusField(journey.uiText("house_price_colon")));
+        journey.pressKey("Delete");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("houseprice_input_illeg")));
         journey.type("400\t");
-        QVERIFY(journey.goTo(journey.text("reason")));
+        QVERIFY(journey.focusField(journey.uiText("reason")));
         journey.type("01\t");
-        journey.key("Alt+A");
+        journey.pressKey("Alt+A");
         journey.type("SK\t");
-        QVERIFY(journey.shows("272.00"));
-        journey.picture("changed");
+        QVERIFY(journey.waitForText("272.00"));
+        journey.takeScreenshot("changed");
         // Somebody else comes, whose name the hotel spells in Latin letters before it is saved.
-        QVERIFY(journey.goTo(journey.text("cms_guest_label"), "Backtab"));
+        QVERIFY(journey.focusField(journey.uiText("cms_guest_label"), "Backtab"));
         journey.type("杨小雨");
-        journey.key("Alt+S");
-        QVERIFY(journey.answer(journey.text("yesLabel")));
-        QVERIFY(journey.shows("0 of 6 rooms assigned"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
+        QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
 
         // Looking at it changes nothing, and the room board comes next.
-        QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows(journey.text("simple_r_addRsvSrc")));
-        journey.key("Escape");
-        QVERIFY(journey.shows("OC 27"));
+        QVERIFY(journey.click(journey.uiText("detail")));
+        QVERIFY(journey.waitForText(journey.uiText("simple_r_addRsvSrc")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForText("OC 27"));
     }
 
 private:
-    static void begin(Journey &journey, const QString &user = "lin")
+    static void startOnOnePageHotel(Journey &journey, const QString &user = "lin")
     {
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn(user));

@@ -1,5 +1,5 @@
 #include "journeys/journey.h"
-#include "store.h"
+#include "hotel_database.h"
 
 // A bus arrives: its rooms are checked in at once, and get their guests one after the other.
 class QuickCheckInJourney : public QObject
@@ -9,256 +9,256 @@ class QuickCheckInJourney : public QObject
     const QString tenRooms = "206 208 307 308 506 605 703 801 802 810 ";
 
 private Q_SLOTS:
-    void tenGuests_data() { inTwoLanguages(); }
-    void tenGuests()
+    void tenGuestsCheckInOneAfterAnother_data() { addLanguageRows(); }
+    void tenGuestsCheckInOneAfterAnother()
     {
         QFETCH(QString, language);
         Journey journey("quick-" + language, language);
-        const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "quick_reg_model", tenRooms);
-        QVERIFY(journey.shows(text("arriving_colon")));
-        journey.picture("empty");
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        selectRooms(journey, "quick_reg_model", tenRooms);
+        QVERIFY(journey.waitForText(text("arriving_colon")));
+        journey.takeScreenshot("empty");
 
         checkIn(journey, {"206 周敏", "208 郑伟", "307 SMITH JOHN", "308 陈晓峰", "506 陈雨桐", "605 高建军",
                           "703 林婉清", "801 马志远", "802 唐静怡", "810 徐海波"});
 
         // Then the first one pays.
-        QVERIFY(journey.shows(text("deposit_take")));
-        QVERIFY(journey.shows(text("quick_deposit_of").replace("{0}", "206 周敏")));
-        journey.picture("deposit");
+        QVERIFY(journey.waitForText(text("deposit_take")));
+        QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "206 周敏")));
+        journey.takeScreenshot("deposit");
         journey.type("500\n\n");
-        QVERIFY(journey.shows(text("deposit_taken").replace("{0}", "500.00")));
-        journey.picture("paid");
+        QVERIFY(journey.waitForText(text("deposit_taken").replace("{0}", "500.00")));
+        journey.takeScreenshot("paid");
     }
 
     // Three documents lie on the reader one after the other, and the hotel's answer gets lost.
-    void aFamilyAndAFriend()
+    void documentsAreAssignedDespiteLostReply()
     {
         Journey journey("quick-family");
-        const auto text = [&](const char *key) { return journey.text(key); };
+        const auto text = [&](const char *key) { return journey.uiText(key); };
         journey.setOption("reserve/allow_dirty_checkin", "F");
-        choose(journey, "quick_reg_model", "307 308 206 ");
-        QVERIFY(journey.shows("206: " + text("dirty_house_ban_inlive")));
-        journey.key("Escape");
+        selectRooms(journey, "quick_reg_model", "307 308 206 ");
+        QVERIFY(journey.waitForText("206: " + text("dirty_house_ban_inlive")));
+        journey.pressKey("Escape");
         journey.type("206 \n");
-        QVERIFY(journey.shows(text("arriving_colon")));
+        QVERIFY(journey.waitForText(text("arriving_colon")));
         for (int i = 0; i < 3; ++i)
             QVERIFY(journey.click(text("scan_document")));
-        QVERIFY(journey.shows("307 SMITH JOHN"));
-        journey.picture("three");
-        journey.tellHotel("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
-        journey.key("Alt+S");
+        QVERIFY(journey.waitForText("307 SMITH JOHN"));
+        journey.takeScreenshot("three");
+        journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
+        journey.pressKey("Alt+S");
         // The friend doesn't wait for the answer.
-        QVERIFY(journey.tellDevice("101", "lay"));
-        QVERIFY(journey.shows("308 陈晓峰"));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("quick_deposit_of").replace("{0}", "307 周敏")));
-        QCOMPARE(inHouse(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
+        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.waitForText("308 陈晓峰"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "307 周敏")));
+        QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
         // One of them stays elsewhere, and the next one has the room.
-        journey.key("Alt+2");
-        QVERIFY(journey.shows("307 周敏"));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.waitForText("307 周敏"));
         QVERIFY(journey.click(text("delete_label")));
-        QVERIFY(journey.shows(text("u_ok_delete_com_p").replace("{0}", "周敏")));
-        journey.picture("leaves");
+        QVERIFY(journey.waitForText(text("u_ok_delete_com_p").replace("{0}", "周敏")));
+        journey.takeScreenshot("leaves");
         QVERIFY(journey.click(text("yesLabel")));
-        QVERIFY(journey.shows("307 郑伟"));
-        QCOMPARE(inHouse(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
+        QVERIFY(journey.waitForText("307 郑伟"));
+        QCOMPARE(inHouseGuests(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
         // What was typed by mistake is gone.
         journey.type("Amy");
         QVERIFY(journey.click(text("cancelLabel")));
-        QVERIFY(journey.shows(text("deposit_take")));
-        journey.key("Alt+2");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("no_find_any_modify")));
+        QVERIFY(journey.waitForText(text("deposit_take")));
+        journey.pressKey("Alt+2");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("no_find_any_modify")));
     }
 
     // The guests of the first room are still on their way.
-    void aRoomWithoutAGuestPaysNothing()
+    void roomWithoutGuestTakesNoDeposit()
     {
         Journey journey("quick-late");
-        choose(journey, "quick_reg_model", "307 308 506 ");
-        QVERIFY(journey.shows(journey.text("arriving_colon")));
+        selectRooms(journey, "quick_reg_model", "307 308 506 ");
+        QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         // Whoever has a reservation doesn't take the first one.
         journey.type("Anna Lindqvist");
-        journey.key("Alt+S");
-        QVERIFY(journey.click(journey.text("self_reservation")));
-        QVERIFY(journey.shows(journey.text("stay_nameless").replace("{0}", "307")));
-        QVERIFY(journey.shows(journey.text("resrv_arrange_all")) && journey.click(journey.text("back")));
-        QVERIFY(journey.shows(journey.text("add_one_house")));
-        journey.key("Alt+PgDown");
-        QVERIFY(journey.shows("308"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.click(journey.uiText("self_reservation")));
+        QVERIFY(journey.waitForText(journey.uiText("stay_nameless").replace("{0}", "307")));
+        QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")) && journey.click(journey.uiText("back")));
+        QVERIFY(journey.waitForText(journey.uiText("add_one_house")));
+        journey.pressKey("Alt+PgDown");
+        QVERIFY(journey.waitForText("308"));
         journey.type("周敏");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "308 周敏")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "308 周敏")));
         // She finds her document only now, and doesn't take the next room, too.
-        QVERIFY(journey.click(journey.text("scan_document")));
-        QVERIFY(journey.shows("308 周敏"));
-        journey.key("Alt+S");
-        QVERIFY(journey.hides("308 周敏"));
+        QVERIFY(journey.click(journey.uiText("scan_document")));
+        QVERIFY(journey.waitForText("308 周敏"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForTextGone("308 周敏"));
         journey.type("Amy");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("quick_deposit_of").replace("{0}", "308 周敏")));
-        QCOMPARE(inHouse(journey), "307 ,308 周敏,506 Amy");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("quick_deposit_of").replace("{0}", "308 周敏")));
+        QCOMPARE(inHouseGuests(journey), "307 ,308 周敏,506 Amy");
         QVERIFY(journey.click("307"));
-        QVERIFY(journey.shows(journey.text("add_one_house")));
+        QVERIFY(journey.waitForText(journey.uiText("add_one_house")));
     }
 
     // Guests and keys are faster than the program, and not everything goes well.
-    void aBusInTheRain_data() { inTwoLanguages(); }
-    void aBusInTheRain()
+    void fastInputAndErrorsLoseNoGuest_data() { addLanguageRows(); }
+    void fastInputAndErrorsLoseNoGuest()
     {
         QFETCH(QString, language);
         Journey journey("quick-rain-" + language, language);
-        const auto text = [&](const char *key) { return journey.text(key); };
+        const auto text = [&](const char *key) { return journey.uiText(key); };
         journey.setOption("walkin/print_master_auto", "T");
-        choose(journey, "quick_reg_model", "206 208 307 308 506 ");
-        QVERIFY(journey.shows(text("arriving_colon")));
+        selectRooms(journey, "quick_reg_model", "206 208 307 308 506 ");
+        QVERIFY(journey.waitForText(text("arriving_colon")));
         // Each lays down a document, and Enter follows at once.
         QVERIFY(journey.click(text("scan_document")));
-        journey.key("Return");
+        journey.pressKey("Return");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }, 60000));
+            QVERIFY(QTest::qWaitFor([&] { return journey.simulateDevice("101", "lay"); }, 60000));
             QTest::qWait(100);
-            journey.key("Return");
+            journey.pressKey("Return");
         }
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "307 SMITH JOHN")));
-        journey.picture("fast");
-        QCOMPARE(inHouse(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
-        QTRY_COMPARE(journey.prints().size(), 3);
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "307 SMITH JOHN")));
+        journey.takeScreenshot("fast");
+        QCOMPARE(inHouseGuests(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
+        QTRY_COMPARE(journey.printedFiles().size(), 3);
 
         // The wrong one: the right one comes, and the other one goes. What was still typed of a name is nobody's, and
         // its blank presses nothing.
         journey.type("Ch");
-        QVERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.simulateDevice("101", "lay"));
         QTest::qWait(100);
         journey.type("en Xiao");
-        QVERIFY(journey.shows("308 陈晓峰"));
-        QVERIFY(journey.tellDevice("101", "lay"));
-        QVERIFY(journey.shows("308 陈雨桐"));
-        journey.picture("wrong");
+        QVERIFY(journey.waitForText("308 陈晓峰"));
+        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.waitForText("308 陈雨桐"));
+        journey.takeScreenshot("wrong");
         QVERIFY(journey.click("1"));
-        QVERIFY(journey.shows("308 陈晓峰"));
+        QVERIFY(journey.waitForText("308 陈晓峰"));
         QVERIFY(journey.click(text("delete_label")));
         QVERIFY(journey.click(text("yesLabel")));
-        QVERIFY(journey.shows("308 陈雨桐"));
-        journey.picture("right");
+        QVERIFY(journey.waitForText("308 陈雨桐"));
+        journey.takeScreenshot("right");
 
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
 
         // Without the scanner the last one is typed, while a colleague gives the room to somebody else.
-        journey.tellDevice("101", "fail");
+        journey.simulateDevice("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
         QTest::qWait(3000);
-        journey.picture("unplugged");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.takeScreenshot("unplugged");
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString last =
             "update master_guest set name = ? where id = (select max(id) from master_base where rmno = '506')";
         hotel.run(last, {"Amy"});
         journey.type("马志远");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_given_meanwhile").replace("{0}", "506").replace("{1}", "Amy")));
-        journey.picture("taken");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_given_meanwhile").replace("{0}", "506").replace("{1}", "Amy")));
+        journey.takeScreenshot("taken");
         hotel.run(last, {""});
-        journey.key("Return");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("deposit_take")));
-        QCOMPARE(inHouse(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 陈雨桐,506 马志远");
-        QTRY_COMPARE(journey.prints().size(), 5);
+        journey.pressKey("Return");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("deposit_take")));
+        QCOMPARE(inHouseGuests(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 陈雨桐,506 马志远");
+        QTRY_COMPARE(journey.printedFiles().size(), 5);
     }
 
     // The answer gets lost, and so does who is in the rooms. One of them comes late: none is sold twice, and the police
     // hear of each once.
-    void nobodyKnowsWhichRoomsAreSold()
+    void lostRepliesSellNoRoomTwice()
     {
         Journey journey("quick-unheard");
         journey.setOption("walkin/allow_same_idno_f", "T");
-        const auto text = [&](const char *key) { return journey.text(key); };
-        sellUnheard(journey, {"307", "308"});
-        journey.picture("unheard");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        sellWithLostReply(journey, {"307", "308"});
+        journey.takeScreenshot("unheard");
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString late = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
         hotel.run(late, {"X"});
 
         // Whoever presses OK once more sells nothing anew.
-        QVERIFY(journey.answer(text("close_label")));
+        QVERIFY(journey.answerNotice(text("close_label")));
         QVERIFY(journey.click(text("okLabel")));
-        QVERIFY(journey.shows(text("live_info_1")));
-        QVERIFY(journey.shows(text("underway_look")));
-        journey.picture("late");
+        QVERIFY(journey.waitForText(text("live_info_1")));
+        QVERIFY(journey.waitForText(text("underway_look")));
+        journey.takeScreenshot("late");
         hotel.run(late, {"I"});
-        QVERIFY(journey.answer(text("underway_look")));
-        QVERIFY(journey.hides(text("underway_look")));
-        QVERIFY(journey.shows("307"));
-        QVERIFY(journey.shows("308"));
-        journey.picture("both");
+        QVERIFY(journey.answerNotice(text("underway_look")));
+        QVERIFY(journey.waitForTextGone(text("underway_look")));
+        QVERIFY(journey.waitForText("307"));
+        QVERIFY(journey.waitForText("308"));
+        journey.takeScreenshot("both");
         QTRY_COMPARE(hotel.cell("select group_concat(rmno) from (select m.rmno from master_base m join police_report p "
                                 "on p.accnt = m.id order by m.rmno)"),
                      "307,308");
-        QCOMPARE(inHouse(journey), "307 程立,308 程立");
+        QCOMPARE(inHouseGuests(journey), "307 程立,308 程立");
     }
 
     // The police hear of them with the save that is answered.
-    void aGuestIsSavedAgainAfterALostAnswer()
+    void guestIsSavedAgainAfterLostReply()
     {
         Journey journey("quick-again");
-        choose(journey, "quick_reg_model", "307 308 ");
-        QVERIFY(journey.click(journey.text("scan_document")) && journey.shows("307 周敏"));
-        journey.tellHotel("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("fault_in_doubt")));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 周敏")));
-        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        selectRooms(journey, "quick_reg_model", "307 308 ");
+        QVERIFY(journey.click(journey.uiText("scan_document")) && journey.waitForText("307 周敏"));
+        journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("fault_in_doubt")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "307 周敏")));
+        QTRY_COMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
     }
 
     // After a lost answer another guest is chosen for the room: the first one has it, and isn't taken for the other.
-    void aSoldRoomIsSoldToSomebodyElse()
+    void lostReplyKeepsRoomForFirstGuest()
     {
         Journey journey("quick-sold-again");
-        const auto text = [&](const char *key) { return journey.text(key); };
-        sellUnheard(journey, {"307"});
-        QVERIFY(journey.answer(text("close_label")));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        sellWithLostReply(journey, {"307"});
+        QVERIFY(journey.answerNotice(text("close_label")));
         QVERIFY(journey.click("V80002"));
-        journey.key("Ctrl+A");
+        journey.pressKey("Ctrl+A");
         journey.type("13900020001\t");
-        QVERIFY(journey.shows("沈若兰"));
-        journey.tellHotel("trouble?call=listByMemberQueryDto&kind=slow");
+        QVERIFY(journey.waitForText("沈若兰"));
+        journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
         journey.type("\n");
-        QVERIFY(journey.hides("沈若兰"));
+        QVERIFY(journey.waitForTextGone("沈若兰"));
         QVERIFY(journey.click(text("okLabel")));
-        QVERIFY(journey.shows(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
-        journey.picture("given");
-        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
-        QCOMPARE(inHouse(journey), "307 程立");
+        QVERIFY(journey.waitForText(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
+        journey.takeScreenshot("given");
+        QTRY_COMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+        QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
     // Long after midnight they want the room for some hours, and then for the rest of the night that their agent pays,
     // who is known by a number.
-    void anAgentPaysForTheNight()
+    void nightIsChargedToAgentAfterMidnight()
     {
         Journey journey("quick-agent");
         journey.setOption("ratemode/morning_time_half_rmrate", "23:59:59");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
-        const auto text = [&](const char *key) { return journey.text(key); };
+        const auto text = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F6");
-        QVERIFY(journey.shows(text("dirtyName") + " 11"));
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText(text("dirtyName") + " 11"));
         QVERIFY(journey.click(text("quick_reg_model")));
         journey.type("307 ");
-        QVERIFY(journey.shows("DK*1") && journey.goTo(text("inlive_days_colon")));
-        journey.key("Shift+Tab");
-        journey.key("Right");
-        QVERIFY(journey.shows("171.00"));
+        QVERIFY(journey.waitForText("DK*1") && journey.focusField(text("inlive_days_colon")));
+        journey.pressKey("Shift+Tab");
+        journey.pressKey("Right");
+        QVERIFY(journey.waitForText("171.00"));
         QVERIFY(journey.click(text("simple_m_agent")));
         journey.type("4\n");
-        QVERIFY(journey.shows("AGENT"));
-        journey.picture("agent");
+        QVERIFY(journey.waitForText("AGENT"));
+        journey.takeScreenshot("agent");
         QVERIFY(journey.click(text("okLabel")));
         QTRY_COMPARE(hotel.cell("select (date(dep, '-2 hours') = date(arr)) || ratecode || source_id from master_base "
                                 "where rmno = '307' and sta = 'I'"),
@@ -266,95 +266,95 @@ private Q_SLOTS:
     }
 
     // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
-    void theServerComesBack()
+    void checkInContinuesAfterServerRestart()
     {
         Journey journey("quick-server-back");
-        const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "quick_reg_model", "206 208 ");
-        QVERIFY(journey.shows(text("arriving_colon")));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        selectRooms(journey, "quick_reg_model", "206 208 ");
+        QVERIFY(journey.waitForText(text("arriving_colon")));
         journey.type("Amy");
         journey.stopHotel();
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("fault_cannot_connect") + " - Channel.Call.Failed"));
-        journey.key("Return");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("fault_cannot_connect") + " - Channel.Call.Failed"));
+        journey.pressKey("Return");
         journey.startHotel();
-        journey.key("Alt+S");
-        QVERIFY(journey.locks());
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForPasswordPrompt());
         journey.type("mivo\n");
-        QVERIFY(journey.hides(text("lock_screen_window")));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 Amy")));
+        QVERIFY(journey.waitForTextGone(text("lock_screen_window")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "206 Amy")));
     }
 
     // The rooms of a group are reserved under one name; their documents tell who comes.
-    void aReservedGroup_data() { inTwoLanguages(); }
-    void aReservedGroup()
+    void reservedGroupIsNamedByDocuments_data() { addLanguageRows(); }
+    void reservedGroupIsNamedByDocuments()
     {
         QFETCH(QString, language);
         Journey journey("quick-group-" + language, language);
-        const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "res_model", tenRooms);
-        QVERIFY(journey.shows(text("resrv_add_block")));
-        journey.picture("blocks");
-        book(journey);
-        QVERIFY(journey.shows("208"));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        selectRooms(journey, "res_model", tenRooms);
+        QVERIFY(journey.waitForText(text("resrv_add_block")));
+        journey.takeScreenshot("blocks");
+        reserveSelectedRooms(journey);
+        QVERIFY(journey.waitForText("208"));
         // The guests have paid something, and a colleague looks after one of them.
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
                   {reservation});
         hotel.run("update master_base set pay = 700 where id = ?", {reservation});
         // Whose number is known is in none of the rooms for that.
         hotel.run("update master_guest set id_no = 'P777' where name = 'Lake Tours'");
-        journey.key("Ctrl+A");
-        journey.picture("reserved");
+        journey.pressKey("Ctrl+A");
+        journey.takeScreenshot("reserved");
         QVERIFY(journey.click(text("quick_reg_model")));
-        QVERIFY(journey.shows("208 Lake Tours"));
+        QVERIFY(journey.waitForText("208 Lake Tours"));
         // A document that can't be read brings in nobody under the name of who booked.
-        journey.tellDevice("101", "fail");
+        journey.simulateDevice("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
-        journey.picture("nobody");
-        journey.key("Return");
-        journey.tellDevice("101", "works");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
+        journey.takeScreenshot("nobody");
+        journey.pressKey("Return");
+        journey.simulateDevice("101", "works");
         // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
-        comeIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
-        lookAtTheBoard(journey, "802 Lake Tours");
-        comeIn(journey, {"802 高建军"});
+        scanDocuments(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
+        visitRoomBoard(journey, "802 Lake Tours");
+        scanDocuments(journey, {"802 高建军"});
         QVERIFY(journey.click(text("scan_document")));
-        QVERIFY(journey.shows("206 林婉清"));
-        journey.key("Return");
-        QVERIFY(journey.shows("206" + text("dirty_room_live")));
-        journey.picture("dirty");
-        QVERIFY(journey.answer(text("cancelLabel")));
-        QVERIFY(journey.shows(text("typed_not_saved")));
+        QVERIFY(journey.waitForText("206 林婉清"));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("206" + text("dirty_room_live")));
+        journey.takeScreenshot("dirty");
+        QVERIFY(journey.answerNotice(text("cancelLabel")));
+        QVERIFY(journey.waitForText(text("typed_not_saved")));
         hotel.run("update room_no set room_sta = 'R' where code = '206'");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 林婉清")));
-        comeIn(journey, {"506 马志远", "605 唐静怡", "810 徐海波"});
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "206 林婉清")));
+        scanDocuments(journey, {"506 马志远", "605 唐静怡", "810 徐海波"});
         QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
                  0);
-        QVERIFY(journey.shows(text("vad_if_together")));
-        journey.picture("in");
+        QVERIFY(journey.waitForText(text("vad_if_together")));
+        journey.takeScreenshot("in");
         QVERIFY(journey.click(text("yesLabel")));
-        QVERIFY(journey.shows(text("trans_account_lable")));
-        journey.picture("deposit");
-        journey.tellHotel("trouble?call=transAccountCreditToMB&kind=cut"); // it has arrived all the same
-        journey.key("Return");
-        QVERIFY(journey.shows("700.00"));
+        QVERIFY(journey.waitForText(text("trans_account_lable")));
+        journey.takeScreenshot("deposit");
+        journey.sendHotelCommand("trouble?call=transAccountCreditToMB&kind=cut"); // it has arrived all the same
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("700.00"));
     }
 
     // Each room is reserved for somebody by name, and they come to the desk as they like. One sends somebody else,
     // whose document is there before the name is typed.
-    void aGroupInAnyOrder()
+    void reservedGuestsArriveInAnyOrder()
     {
         Journey journey("quick-any-order");
-        choose(journey, "res_model", "703 307 308 ");
-        QVERIFY(journey.shows(journey.text("resrv_add_block")));
-        book(journey);
-        QVERIFY(journey.shows("703"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        selectRooms(journey, "res_model", "703 307 308 ");
+        QVERIFY(journey.waitForText(journey.uiText("resrv_add_block")));
+        reserveSelectedRooms(journey);
+        QVERIFY(journey.waitForText("703"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         for (const auto &[room, guest] : {std::pair("307", "Amy"), {"308", "周女士"}, {"703", "SMITH JOHN"}})
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
@@ -370,176 +370,178 @@ private Q_SLOTS:
             hotel.run("drop table sharer");
         }
         hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {second});
-        journey.key("Ctrl+A");
-        QVERIFY(journey.click(journey.text("quick_reg_model")));
-        QVERIFY(journey.shows("307 Amy"));
-        comeIn(journey, {"308 周敏"});
+        journey.pressKey("Ctrl+A");
+        QVERIFY(journey.click(journey.uiText("quick_reg_model")));
+        QVERIFY(journey.waitForText("307 Amy"));
+        scanDocuments(journey, {"308 周敏"});
         QVERIFY(journey.click("307"));
-        QVERIFY(journey.shows("307 Amy"));
-        QVERIFY(journey.goTo(journey.text("name")));
-        journey.tellHotel("slow?ms=700"); // who is read takes the place of half a name, however long it is spelled
+        QVERIFY(journey.waitForText("307 Amy"));
+        QVERIFY(journey.focusField(journey.uiText("name")));
+        journey.sendHotelCommand(
+            "slow?ms=700"); // who is read takes the place of half a name, however long it is spelled
         journey.type("Zh");
-        QVERIFY(journey.tellDevice("101", "lay"));
-        QVERIFY(journey.shows("307 郑伟"));
-        journey.tellHotel("slow?ms=0");
+        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.waitForText("307 郑伟"));
+        journey.sendHotelCommand("slow?ms=0");
         QTest::qWait(1000); // keys right after it would still be of the name
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 郑伟")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "307 郑伟")));
         for (const auto *guest : {"703 SMITH JOHN", "703 陈晓峰"}) {
-            QVERIFY(journey.click(journey.text("scan_document")));
-            QVERIFY(journey.shows(guest));
+            QVERIFY(journey.click(journey.uiText("scan_document")));
+            QVERIFY(journey.waitForText(guest));
         }
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "703 SMITH JOHN")));
-        QCOMPARE(inHouse(journey), "307 郑伟,308 周敏,703 SMITH JOHN,703 陈晓峰");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "703 SMITH JOHN")));
+        QCOMPARE(inHouseGuests(journey), "307 郑伟,308 周敏,703 SMITH JOHN,703 陈晓峰");
         QCOMPARE(hotel.cell("select distinct nation || date(birth) from master_guest where id_no = 'P5123456'"),
                  "US1978-11-02");
-        QVERIFY(journey.shows(journey.text("deposit_take")));
+        QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
     }
 
     // Two come into a reserved room, and nobody hears whether they are in: they are, once, and the police know of both.
-    void aReservedRoomForTwo()
+    void lostReplyChecksInBothGuestsOnce()
     {
         Journey journey("quick-two");
-        const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "res_model", "307 308 ");
-        QVERIFY(journey.shows(text("resrv_add_block")));
-        book(journey);
-        QVERIFY(journey.shows("308"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        selectRooms(journey, "res_model", "307 308 ");
+        QVERIFY(journey.waitForText(text("resrv_add_block")));
+        reserveSelectedRooms(journey);
+        QVERIFY(journey.waitForText("308"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+1 day') where rmno = '307' and sta = 'R'");
-        journey.key("Ctrl+A");
+        journey.pressKey("Ctrl+A");
         QVERIFY(journey.click(text("quick_reg_model")));
-        QVERIFY(journey.shows("307 Lake Tours"));
+        QVERIFY(journey.waitForText("307 Lake Tours"));
         for (int i = 0; i < 2; ++i)
             QVERIFY(journey.click(text("scan_document")));
-        QVERIFY(journey.shows("307 郑伟"));
+        QVERIFY(journey.waitForText("307 郑伟"));
         // They are a day early. Who came for another room goes on typing.
-        journey.tellHotel("trouble?call=checkIn&kind=cut");
+        journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
         for (const auto *answer : {"noLabel", "yesLabel"}) {
-            journey.key("Alt+S");
-            QVERIFY(journey.answer(text(answer)));
+            journey.pressKey("Alt+S");
+            QVERIFY(journey.answerNotice(text(answer)));
         }
-        QVERIFY(journey.shows("308 Lake Tours"));
-        QCOMPARE(inHouse(journey), "307 周敏,307 郑伟");
+        QVERIFY(journey.waitForText("308 Lake Tours"));
+        QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟");
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 2);
         // Nor do they forget who comes alone.
-        journey.tellHotel("trouble?call=checkIn&kind=cut");
-        QVERIFY(journey.click(text("scan_document")) && journey.shows("308 SMITH JOHN"));
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 SMITH JOHN")));
+        journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
+        QVERIFY(journey.click(text("scan_document")) && journey.waitForText("308 SMITH JOHN"));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 SMITH JOHN")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
     }
 
     // Enter is pressed twice, and the next guest still gets the name. Who is named as booked hasn't come for anything
     // that was typed besides.
-    void aSecondEnterLeavesTheNextRoomAlone()
+    void secondEnterDoesNotCheckInNextRoom()
     {
         Journey journey("quick-twice");
-        const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "res_model", "307 308 506 ");
-        QVERIFY(journey.shows(text("resrv_add_block")));
-        book(journey);
-        QVERIFY(journey.shows("506"));
-        journey.key("Ctrl+A");
-        QVERIFY(journey.click(text("quick_reg_model")) && journey.shows("307 Lake Tours"));
-        QVERIFY(journey.click(text("scan_document")) && journey.shows("307 周敏"));
-        journey.key("Return");
-        journey.key("Return");
-        QVERIFY(journey.shows("308 Lake Tours"));
+        const auto text = [&](const char *key) { return journey.uiText(key); };
+        selectRooms(journey, "res_model", "307 308 506 ");
+        QVERIFY(journey.waitForText(text("resrv_add_block")));
+        reserveSelectedRooms(journey);
+        QVERIFY(journey.waitForText("506"));
+        journey.pressKey("Ctrl+A");
+        QVERIFY(journey.click(text("quick_reg_model")) && journey.waitForText("307 Lake Tours"));
+        QVERIFY(journey.click(text("scan_document")) && journey.waitForText("307 周敏"));
+        journey.pressKey("Return");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText("308 Lake Tours"));
         journey.type("Amy");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 Amy")));
-        QVERIFY(journey.shows("506 Lake Tours") && journey.goTo(text("name2_colon")));
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 Amy")));
+        QVERIFY(journey.waitForText("506 Lake Tours") && journey.focusField(text("name2_colon")));
         journey.type("Ben");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
-        QCOMPARE(inHouse(journey), "307 周敏,308 Amy");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
+        QCOMPARE(inHouseGuests(journey), "307 周敏,308 Amy");
         // They find their document after all.
-        QVERIFY(journey.tellDevice("101", "lay"));
-        QVERIFY(journey.answer(text("yesLabel")));
-        QVERIFY(journey.shows(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
-        journey.picture("found");
-        QVERIFY(journey.answer(text("yesLabel")));
-        QVERIFY(journey.shows(text("deposit_take")));
-        QCOMPARE(inHouse(journey), "307 周敏,308 Amy,506 郑伟");
+        QVERIFY(journey.simulateDevice("101", "lay"));
+        QVERIFY(journey.answerNotice(text("yesLabel")));
+        QVERIFY(journey.waitForText(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
+        journey.takeScreenshot("found");
+        QVERIFY(journey.answerNotice(text("yesLabel")));
+        QVERIFY(journey.waitForText(text("deposit_take")));
+        QCOMPARE(inHouseGuests(journey), "307 周敏,308 Amy,506 郑伟");
     }
 
 private:
     // On the room board.
-    static void choose(Journey &journey, const char *what, const QString &rooms)
+    static void selectRooms(Journey &journey, const char *what, const QString &rooms)
     {
         journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F6");
-        QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
-        QVERIFY(journey.click(journey.text(what)));
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));
+        QVERIFY(journey.click(journey.uiText(what)));
         journey.type(rooms);
-        QVERIFY(journey.shows(rooms.contains("810") ? "888.00" : "488.00")); // the last one's price
-        journey.key("Return");
+        QVERIFY(journey.waitForText(rooms.contains("810") ? "888.00" : "488.00")); // the last one's price
+        journey.pressKey("Return");
         if (what == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // which isn't clean yet
-            QVERIFY(journey.click(journey.text("yesLabel")));
+            QVERIFY(journey.click(journey.uiText("yesLabel")));
     }
     // To a member, and nobody hears whether the hotel did it.
-    static void sellUnheard(Journey &journey, const QStringList &rooms)
+    static void sellWithLostReply(Journey &journey, const QStringList &rooms)
     {
         QVERIFY(journey.logIn("zhou"));
-        journey.key("F6");
-        QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
-        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));
+        QVERIFY(journey.click(journey.uiText("quick_reg_model")));
         journey.type(rooms.join(u' ') + u' ');
-        QVERIFY(journey.shows(QStringLiteral("DK*%1").arg(rooms.size())));
-        QVERIFY(journey.click(journey.text("vip_no")));
+        QVERIFY(journey.waitForText(QStringLiteral("DK*%1").arg(rooms.size())));
+        QVERIFY(journey.click(journey.uiText("vip_no")));
         journey.type("13900020002\t");
-        QVERIFY(journey.shows("V80002"));
+        QVERIFY(journey.waitForText("V80002"));
         journey.type("\n");
-        QVERIFY(journey.hides("488.00"));
-        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
-        journey.tellHotel(QStringLiteral("trouble?call=findMasterBaseInHotel&kind=cut&times=%1").arg(2 * rooms.size()));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("underway_look")));
+        QVERIFY(journey.waitForTextGone("488.00"));
+        journey.sendHotelCommand("trouble?call=quickCheckIn&kind=cut");
+        journey.sendHotelCommand(
+            QStringLiteral("trouble?call=findMasterBaseInHotel&kind=cut&times=%1").arg(2 * rooms.size()));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
     }
     // For whom the chosen rooms are reserved.
-    static void book(Journey &journey)
+    static void reserveSelectedRooms(Journey &journey)
     {
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo(journey.text("res_p_colon")));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.focusField(journey.uiText("res_p_colon")));
         journey.type("Lake Tours\t");
-        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.type("13900011122\t");
-        journey.key("Alt+S");
+        journey.pressKey("Alt+S");
     }
     // Somebody telephones, and the next guest still gets the next room.
-    static void lookAtTheBoard(Journey &journey, const QString &next)
+    static void visitRoomBoard(Journey &journey, const QString &next)
     {
-        journey.key("F6");
-        QVERIFY(journey.shows(journey.text("quick_reg_model")));
-        journey.key("Escape");
-        QVERIFY(journey.shows(next));
+        journey.pressKey("F6");
+        QVERIFY(journey.waitForText(journey.uiText("quick_reg_model")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForText(next));
     }
     // A document and Enter for each.
-    static void comeIn(Journey &journey, const QStringList &guests)
+    static void scanDocuments(Journey &journey, const QStringList &guests)
     {
         for (const auto &guest : guests) {
-            QVERIFY(journey.click(journey.text("scan_document")));
-            QVERIFY(journey.shows(guest));
+            QVERIFY(journey.click(journey.uiText("scan_document")));
+            QVERIFY(journey.waitForText(guest));
             if (guest == guests.value(2))
-                journey.picture("scanned");
-            journey.key("Return");
-            QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", guest)));
+                journey.takeScreenshot("scanned");
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", guest)));
         }
     }
     static void checkIn(Journey &journey, QStringList guests)
     {
-        comeIn(journey, guests.first(4));
-        lookAtTheBoard(journey, guests[4].section(u' ', 0, 0));
-        comeIn(journey, guests.mid(4));
+        scanDocuments(journey, guests.first(4));
+        visitRoomBoard(journey, guests[4].section(u' ', 0, 0));
+        scanDocuments(journey, guests.mid(4));
         guests.sort();
-        QCOMPARE(inHouse(journey), guests.join(','));
+        QCOMPARE(inHouseGuests(journey), guests.join(','));
     }
-    static QString inHouse(const Journey &journey)
+    static QString inHouseGuests(const Journey &journey)
     {
-        return Store(journey.folder.filePath("hotel.db"))
+        return HotelDatabase(journey.folder.filePath("hotel.db"))
             .cell("select group_concat(guest) from (select m.rmno || ' ' || g.name as guest from master_base m join "
                   "master_guest g on g.id = m.id where m.sta = 'I' and m.create_user = 'ZHOU' order by m.rmno, m.id)")
             .toString();

@@ -7,222 +7,227 @@ class ReceivablesJourney : public QObject
 
     static bool open(Journey &journey, const QString &account)
     {
-        if (!journey.click(journey.text("more")) || !journey.click(journey.text("ar_manage_model")) ||
-            !journey.shows("801"))
+        if (!journey.click(journey.uiText("more")) || !journey.click(journey.uiText("ar_manage_model")) ||
+            !journey.waitForText("801"))
             return false;
         journey.type(account + "\n");
-        if (!journey.hides("802") || !journey.shows(account))
+        if (!journey.waitForTextGone("802") || !journey.waitForText(account))
             return false;
-        journey.key("Return");
-        return journey.shows(journey.text("hexiao_lable"));
+        journey.pressKey("Return");
+        return journey.waitForText(journey.uiText("hexiao_lable"));
     }
     static bool confirm(Journey &journey)
     {
-        if (!journey.shows(journey.text("yesLabel")))
+        if (!journey.waitForText(journey.uiText("yesLabel")))
             return false;
-        journey.key("Return");
-        return journey.hides(journey.text("yesLabel"));
+        journey.pressKey("Return");
+        return journey.waitForTextGone(journey.uiText("yesLabel"));
     }
     // A guest owes 600.00 that somebody else will pay.
-    static bool leaves(Journey &journey)
+    static bool checkOutOnAccount(Journey &journey)
     {
         if (!journey.openFolio())
             return false;
-        journey.key("Alt+E");
-        if (!journey.goTo(journey.text("charge_code_colon")))
+        journey.pressKey("Alt+E");
+        if (!journey.focusField(journey.uiText("charge_code_colon")))
             return false;
         journey.type("1000\t1600\n\n");
-        if (!journey.shows("1600.00 (1)"))
+        if (!journey.waitForText("1600.00 (1)"))
             return false;
-        journey.key("Alt+O");
-        if (!journey.click(journey.text("yesLabel")) || !journey.shows(journey.text("settle_owed")))
+        journey.pressKey("Alt+O");
+        if (!journey.click(journey.uiText("yesLabel")) || !journey.waitForText(journey.uiText("settle_owed")))
             return false;
-        journey.key("Shift+Tab");
+        journey.pressKey("Shift+Tab");
         journey.type("9500\t");
-        return journey.shows("806"); // the account of the booking centre
+        return journey.waitForText("806"); // the account of the booking centre
     }
-    static QString transferIn(const Journey &journey)
+    static QString incomingTransfer(const Journey &journey)
     {
-        return journey.text("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
+        return journey.uiText("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
     }
     static bool auditAll(Journey &journey)
     {
-        journey.key("Ctrl+A");
-        journey.key("Alt+H");
-        return confirm(journey) && journey.hides(journey.text("ar_weishenhe"));
+        journey.pressKey("Ctrl+A");
+        journey.pressKey("Alt+H");
+        return confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
     }
     // The latest payment covers what is oldest, and half of the last one.
     static bool writeOff(Journey &journey)
     {
-        if (!journey.click(transferIn(journey)))
+        if (!journey.click(incomingTransfer(journey)))
             return false;
-        journey.key("Alt+W");
-        return journey.shows("2500.00") && journey.click(journey.text("ar_write_off_oldest"));
+        journey.pressKey("Alt+W");
+        return journey.waitForText("2500.00") && journey.click(journey.uiText("ar_write_off_oldest"));
     }
 
 private Q_SLOTS:
-    void aCompanyPaysLater_data() { inTwoLanguages(); }
-    void aCompanyPaysLater()
+    void companyPaysCheckedEntries_data() { addLanguageRows(); }
+    void companyPaysCheckedEntries()
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
-        QVERIFY(leaves(journey));
-        journey.key("Tab");
-        QVERIFY(journey.goTo(journey.text("ar_account")));
+        QVERIFY(checkOutOnAccount(journey));
+        journey.pressKey("Tab");
+        QVERIFY(journey.focusField(journey.uiText("ar_account")));
         journey.type("801");
-        QVERIFY(journey.shows("青禾软件"));
-        journey.picture("leaves");
+        QVERIFY(journey.waitForText("青禾软件"));
+        journey.takeScreenshot("leaves");
         journey.type("\n\n\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.shows("B8;"));
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForText("B8;"));
 
-        QVERIFY(journey.click(journey.text("home")) && open(journey, "青禾"));
-        QVERIFY(journey.shows("3480.00") && journey.shows("807"));
+        QVERIFY(journey.click(journey.uiText("home")) && open(journey, "青禾"));
+        QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
         // What is owed, and since when, is known whatever is listed.
-        const auto since = Store(journey.folder.filePath("hotel.db"))
+        const auto since = HotelDatabase(journey.folder.filePath("hotel.db"))
                                .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
-        QVERIFY(journey.click(journey.text("ar_by_month")) && journey.hides("807") && journey.shows(since.toString()));
-        QVERIFY(journey.click(journey.text("ar_entries")) && journey.click("807"));
+        QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&
+                journey.waitForText(since.toString()));
+        QVERIFY(journey.click(journey.uiText("ar_entries")) && journey.click("807"));
         // A chosen bill is what is paid.
-        journey.key("Alt+O");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        QCOMPARE(journey.texts().count("600.00"), 3); // beside its charge and its balance
-        journey.key("Escape");
-        QVERIFY(journey.hides(journey.text("money_colon")));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        QCOMPARE(journey.visibleTexts().count("600.00"), 3); // beside its charge and its balance
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("money_colon")));
         QVERIFY(auditAll(journey));
-        journey.key("Alt+O");
-        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9320\t250000\n\n"); // without its point
-        const auto question = journey.text("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(question).isEmpty(); }));
-        journey.key("Return");
-        QVERIFY(journey.hides(journey.text("yesLabel")));
+        const auto question = journey.uiText("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(question).isEmpty(); }));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         journey.type("2500");
-        journey.picture("transfer");
+        journey.takeScreenshot("transfer");
         journey.type("\n\n");
-        QVERIFY(journey.shows("980.00") && journey.shows(transferIn(journey)));
-        journey.key("Ctrl+A");
-        journey.key("Alt+H");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(" -2500.00").isEmpty(); })); // as it stands there
-        QVERIFY(confirm(journey) && journey.hides(journey.text("ar_weishenhe")));
+        QVERIFY(journey.waitForText("980.00") && journey.waitForText(incomingTransfer(journey)));
+        journey.pressKey("Ctrl+A");
+        journey.pressKey("Alt+H");
+        QVERIFY(journey.waitUntil(
+            [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); })); // as it stands there
+        QVERIFY(confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
 
         QVERIFY(writeOff(journey));
-        journey.picture("covers");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("2500.00"));
-        QVERIFY(journey.shows("500.00"));
-        journey.picture("written-off");
-        journey.key("Alt+Y");
-        QVERIFY(journey.shows("2500.00"));
-        journey.picture("history");
-        QVERIFY(journey.click(journey.text("cancel_hex")) && confirm(journey));
-        QVERIFY(journey.shows(journey.text("no_hex_note")) && journey.click(journey.text("okLabel")));
-        journey.key("Alt+W"); // of several payments, one is chosen first
-        QVERIFY(journey.shows(journey.text("ar_write_off_choose")));
-        journey.key("Space");
-        QVERIFY(journey.hides(journey.text("ar_write_off_choose")));
-        journey.key("Escape");
+        journey.takeScreenshot("covers");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
+        QVERIFY(journey.waitForText("500.00"));
+        journey.takeScreenshot("written-off");
+        journey.pressKey("Alt+Y");
+        QVERIFY(journey.waitForText("2500.00"));
+        journey.takeScreenshot("history");
+        QVERIFY(journey.click(journey.uiText("cancel_hex")) && confirm(journey));
+        QVERIFY(journey.waitForText(journey.uiText("no_hex_note")) && journey.click(journey.uiText("okLabel")));
+        journey.pressKey("Alt+W"); // of several payments, one is chosen first
+        QVERIFY(journey.waitForText(journey.uiText("ar_write_off_choose")));
+        journey.pressKey("Space");
+        QVERIFY(journey.waitForTextGone(journey.uiText("ar_write_off_choose")));
+        journey.pressKey("Escape");
         QVERIFY(writeOff(journey));
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("2500.00"));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
 
-        journey.key("Ctrl+A");
-        journey.key("Alt+F");
-        QVERIFY(journey.shows(journey.text("bill_define")));
-        QVERIFY(journey.click(journey.text("okLabel")));
-        QTRY_COMPARE(journey.prints().size(), 1);
-        QVERIFY(journey.saysPrinted());
+        journey.pressKey("Ctrl+A");
+        journey.pressKey("Alt+F");
+        QVERIFY(journey.waitForText(journey.uiText("bill_define")));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QTRY_COMPARE(journey.printedFiles().size(), 1);
+        QVERIFY(journey.waitForPrintConfirmation());
         // Its lines can be corrected.
-        journey.key("Alt+F");
-        QVERIFY(journey.click(journey.text("preview")) && journey.click(journey.text("bill_edit")));
-        QVERIFY(journey.shows("500.00"));
-        journey.picture("correcting");
+        journey.pressKey("Alt+F");
+        QVERIFY(journey.click(journey.uiText("preview")) && journey.click(journey.uiText("bill_edit")));
+        QVERIFY(journey.waitForText("500.00"));
+        journey.takeScreenshot("correcting");
     }
 
     // The card was charged when the terminal lost its line; a colleague takes a transfer meanwhile.
-    void whatWasPaidIsntAskedForAgain()
+    void lostTerminalReplyDoesNotChargeTwice()
     {
         Journey journey("receivables-late");
         QVERIFY(journey.logIn("zhou") && open(journey, "青禾"));
-        QVERIFY(journey.tellDevice("301", "lose"));
-        journey.key("Alt+O");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.simulateDevice("301", "lose"));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("880\n\n");
-        QVERIFY(journey.click(journey.text("card_as_usual")));
-        const auto payment = journey.text("payment_of").replace("{0}", "880.00");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(payment).isEmpty(); }));
-        QVERIFY(journey.tellDevice("301", "works"));
-        QVERIFY(journey.shows("2000.00"));
-        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.click(journey.uiText("card_as_usual")));
+        const auto payment = journey.uiText("payment_of").replace("{0}", "880.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(payment).isEmpty(); }));
+        QVERIFY(journey.simulateDevice("301", "works"));
+        QVERIFY(journey.waitForText("2000.00"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
         QTest::qWait(1100); // keys of before pay nothing
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_changed")) && journey.shows("1500.00"));
-        journey.picture("rest");
+        QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("1500.00"));
+        journey.takeScreenshot("rest");
         QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
 
         // The payment was too much, and the card gets the rest back.
-        journey.key("Escape");
-        QVERIFY(journey.hides(journey.text("settle_changed")));
-        journey.key("Alt+J");
-        QVERIFY(journey.goTo(journey.text("code")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("settle_changed")));
+        journey.pressKey("Alt+J");
+        QVERIFY(journey.focusField(journey.uiText("code")));
         journey.type("9100\t-800\tmeant 80\t");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.click(journey.text("card_back_now")));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("card_back_now")));
         QTRY_COMPARE(hotel.cell("select reason from ar_account where accnt = 801 and pay = '-800.00'"), "meant 80");
 
         // Who pays a chosen bill doesn't pay what a colleague posts meanwhile.
-        QVERIFY(journey.shows("2300.00") && journey.click("302"));
-        journey.key("Alt+O");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.waitForText("2300.00") && journey.click("302"));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         hotel.run("insert into ar_account(accnt, ta_code, charge) values (801, '1000', '500.00')");
         QTest::qWait(1100); // keys of before pay nothing
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_changed")) && journey.shows("2800.00"));
-        QCOMPARE(journey.texts().count("1000.00"), 7); // beside the charge and the balance of three bills
+        QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("2800.00"));
+        QCOMPARE(journey.visibleTexts().count("1000.00"), 7); // beside the charge and the balance of three bills
     }
 
-    void aStoppedAccountTakesNothing()
+    void suspendedAccountRefusesCharges()
     {
         Journey journey("receivables-stopped");
-        QVERIFY(leaves(journey));
-        Store(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
+        QVERIFY(checkOutOnAccount(journey));
+        HotelDatabase(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
-        const auto isRefused = [&] { return !journey.texts().filter("This AR account is inactive: 806").isEmpty(); };
-        QVERIFY(journey.waitsFor(isRefused));
-        journey.picture("refused");
-        journey.key("Escape");
-        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
-                journey.click(journey.text("ar_manage_model")));
-        QVERIFY(journey.shows("801") && journey.click(journey.text("stop_use")) && journey.click("四季旅行社"));
-        QVERIFY(journey.click(journey.text("ar_open")) && journey.shows(journey.text("ar_post")));
-        journey.key("Alt+E");
-        QVERIFY(journey.shows(journey.text("key_refused").replace("{0}", journey.text("ar_post"))));
-        journey.picture("stopped");
+        const auto isRefused = [&] {
+            return !journey.visibleTexts().filter("This AR account is inactive: 806").isEmpty();
+        };
+        QVERIFY(journey.waitUntil(isRefused));
+        journey.takeScreenshot("refused");
+        journey.pressKey("Escape");
+        QVERIFY(journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
+                journey.click(journey.uiText("ar_manage_model")));
+        QVERIFY(journey.waitForText("801") && journey.click(journey.uiText("stop_use")) && journey.click("四季旅行社"));
+        QVERIFY(journey.click(journey.uiText("ar_open")) && journey.waitForText(journey.uiText("ar_post")));
+        journey.pressKey("Alt+E");
+        QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", journey.uiText("ar_post"))));
+        journey.takeScreenshot("stopped");
     }
 
     // Who begins to change an account and thinks better of it finds the next one, and not that one still.
-    void theNextAccountIsTheOneThatIsChanged()
+    void editAfterCancelChangesSelectedAccount()
     {
         Journey journey("receivables-next");
         QVERIFY(journey.logIn("zhou"));
         const auto open = [&](const QString &company) {
-            return journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
-                   journey.click(journey.text("ar_manage_model")) && journey.click(company) &&
-                   journey.click(journey.text("ar_open")) && journey.click(journey.text("ar_step1_title")) &&
-                   journey.click(journey.text("modify_label")) && journey.shows(journey.text("save"));
+            return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
+                   journey.click(journey.uiText("ar_manage_model")) && journey.click(company) &&
+                   journey.click(journey.uiText("ar_open")) && journey.click(journey.uiText("ar_step1_title")) &&
+                   journey.click(journey.uiText("modify_label")) && journey.waitForText(journey.uiText("save"));
         };
         QVERIFY(open("青禾软件"));
         QVERIFY(open("北岸机械"));
-        QVERIFY(journey.shows("AR-2"));
-        QVERIFY(!journey.texts().contains("青禾软件"));
+        QVERIFY(journey.waitForText("AR-2"));
+        QVERIFY(!journey.visibleTexts().contains("青禾软件"));
 
         // It pays next as its record says.
-        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9000\t");
-        QVERIFY(journey.click(journey.text("save")) && journey.hides(journey.text("save")));
-        QVERIFY(journey.click(journey.text("account")));
-        journey.key("Alt+O");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QVERIFY(journey.click(journey.uiText("save")) && journey.waitForTextGone(journey.uiText("save")));
+        QVERIFY(journey.click(journey.uiText("account")));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("20\n\n");
-        QVERIFY(journey.shows("7180.00"));
-        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select ta_code from ar_account where pay = '20.00'"),
+        QVERIFY(journey.waitForText("7180.00"));
+        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
+                     .cell("select ta_code from ar_account where pay = '20.00'"),
                  "9000");
     }
 };

@@ -1,6 +1,6 @@
 #include "journeys/journey.h"
 
-#include "store.h"
+#include "hotel_database.h"
 
 // What the sales office saves is what the desk can sell a moment later.
 class SalesJourney : public QObject
@@ -11,127 +11,135 @@ class SalesJourney : public QObject
 
     bool open(const char *screen)
     {
-        return journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
-               journey.click(journey.text(screen));
+        return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
+               journey.click(journey.uiText(screen));
     }
     bool fill(const char *caption, const QString &value)
     {
-        if (!journey.goTo(journey.text(caption)))
+        if (!journey.focusField(journey.uiText(caption)))
             return false;
         journey.type(value + '\t');
         return true;
     }
     // Somewhere in a longer text.
-    bool says(const QString &part)
+    bool showsPartOfText(const QString &part)
     {
-        return journey.waitsFor([&] { return !journey.texts().filter(part).isEmpty(); });
+        return journey.waitUntil([&] { return !journey.visibleTexts().filter(part).isEmpty(); });
     }
-    bool ok() { return journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")); }
-    bool beginsReservation(const QString &rmtype)
+    bool confirmDialog()
     {
-        journey.key("Ctrl+R");
-        return journey.goTo(journey.text("inlive_days_colon")) && fill("room_type_colon", rmtype);
+        return journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel"));
+    }
+    bool startReservation(const QString &rmtype)
+    {
+        journey.pressKey("Ctrl+R");
+        return journey.focusField(journey.uiText("inlive_days_colon")) && fill("room_type_colon", rmtype);
     }
     // The last Tab of the sales codes saves.
-    bool reserves(const QString &rmtype, const QString &rooms, const QString &channel)
+    bool saveReservation(const QString &rmtype, const QString &rooms, const QString &channel)
     {
-        if (!beginsReservation(rmtype) || !fill("resrv_rooms_colon", rooms))
+        if (!startReservation(rmtype) || !fill("resrv_rooms_colon", rooms))
             return false;
-        journey.key("Alt+2");
+        journey.pressKey("Alt+2");
         return fill("res_p_colon", "Ada Brook") && fill("cellphone_colon", "13900011122") &&
                fill("ditch_colon", channel) && fill("commission_code_colon", "");
     }
 
 private Q_SLOTS:
-    void aMonthIsPlannedAndComparedWithWhatWasSold()
+    void budgetIsComparedWithRevenue()
     {
-        Store books(journey.folder.filePath("hotel.db"));
-        QVERIFY(journey.logIn("admin") && open("budget") && journey.shows("6480000.00"));
+        HotelDatabase books(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("admin") && open("budget") && journey.waitForText("6480000.00"));
         const int month = QDate::currentDate().month();
         for (int i = 1; i < month; ++i)
-            journey.key("Right");
+            journey.pressKey("Right");
         books.run("delete from budget");
-        journey.key("F5");
-        QVERIFY(journey.hides("6480000.00"));
+        journey.pressKey("F5");
+        QVERIFY(journey.waitForTextGone("6480000.00"));
         // A letter is no figure.
         journey.type("x\n");
-        QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2")));
-        journey.key("Esc");
+        QVERIFY(journey.waitForText(journey.uiText("amount_again").replace("{0}", "2")));
+        journey.pressKey("Esc");
         journey.type("500000\n");
-        QVERIFY(journey.waitsFor([&] { return journey.texts().count("500000.00") == 2; })); // the month and the year
-        journey.picture("budget");
+        QVERIFY(journey.waitUntil(
+            [&] { return journey.visibleTexts().count("500000.00") == 2; })); // the month and the year
+        journey.takeScreenshot("budget");
 
         // What is entered by day has the sum of its days.
         QVERIFY(journey.click("Breakfast"));
         journey.type("1"); // opens them, and goes nowhere
-        QVERIFY(journey.shows("22 – 28"));
-        journey.key("Home");
+        QVERIFY(journey.waitForText("22 – 28"));
+        journey.pressKey("Home");
         journey.type("120\n130.5\n");
-        QVERIFY(journey.shows("250.50"));
-        journey.picture("days");
-        journey.key("Esc");
-        QVERIFY(journey.hides("22 – 28") && journey.shows("250.50"));
+        QVERIFY(journey.waitForText("250.50"));
+        journey.takeScreenshot("days");
+        journey.pressKey("Esc");
+        QVERIFY(journey.waitForTextGone("22 – 28") && journey.waitForText("250.50"));
 
-        journey.key("F7");
-        QVERIFY(journey.shows(journey.text("copy_report")));
+        journey.pressKey("F7");
+        QVERIFY(journey.waitForText(journey.uiText("copy_report")));
         journey.type("budget\n");
-        QVERIFY(journey.shows(journey.text("arg_input_win")));
+        QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
         journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may have been another month
         const auto sold = books.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
                                      "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
-        QVERIFY(journey.shows("500000.00") && journey.shows(sold.toString()));
-        journey.picture("compared");
+        QVERIFY(journey.waitForText("500000.00") && journey.waitForText(sold.toString()));
+        journey.takeScreenshot("compared");
     }
 
-    void aLimitStopsTheNextReservation()
+    void roomLimitBlocksReservation()
     {
-        QVERIFY(journey.logInAgain("admin"));
-        journey.key("F4");
-        QVERIFY(journey.click(journey.text("availability_limits")) && journey.click(journey.text("add_label")));
-        QVERIFY(fill("room_type", "AC") && fill("super_res", "1") && ok());
-        QVERIFY(journey.shows("100.00%"));
-        journey.picture("limit");
-        QVERIFY(journey.logInAgain("lin") && reserves("AC", "2", "PHO") && journey.shows(journey.text("deposit_take")));
-        QVERIFY(journey.logInAgain("lin") && beginsReservation("AC"));
-        QVERIFY(journey.shows(journey.text("rmtype_full").replace("{0}", "AC")));
-        journey.picture("full");
+        QVERIFY(journey.logOutAndLogIn("admin"));
+        journey.pressKey("F4");
+        QVERIFY(journey.click(journey.uiText("availability_limits")) && journey.click(journey.uiText("add_label")));
+        QVERIFY(fill("room_type", "AC") && fill("super_res", "1") && confirmDialog());
+        QVERIFY(journey.waitForText("100.00%"));
+        journey.takeScreenshot("limit");
+        QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("AC", "2", "PHO") &&
+                journey.waitForText(journey.uiText("deposit_take")));
+        QVERIFY(journey.logOutAndLogIn("lin") && startReservation("AC"));
+        QVERIFY(journey.waitForText(journey.uiText("rmtype_full").replace("{0}", "AC")));
+        journey.takeScreenshot("full");
     }
 
-    void anActivityIsSignedUpForAndHasItsRooms()
+    void activityQuotaLimitsReservations()
     {
-        QVERIFY(journey.logInAgain("admin") && open("simple_m_active"));
-        QVERIFY(journey.click("LAKE") && journey.click(journey.text("quota_of_hotel")));
-        QVERIFY(journey.shows(journey.text("please_sign_up_act")) && journey.click(journey.text("okLabel")));
-        QVERIFY(journey.click("LAKE") && journey.click(journey.text("enroll")));
-        QVERIFY(journey.shows(journey.text("quota_sign_up_question")) && journey.click(journey.text("yesLabel")));
-        QVERIFY(journey.hides(journey.text("quota_sign_up_question")));
-        QVERIFY(journey.click("LAKE") && journey.click(journey.text("quota_of_hotel")));
-        QVERIFY(journey.click(journey.text("add_label")) && fill("rates_room_types", "SK,DK"));
+        QVERIFY(journey.logOutAndLogIn("admin") && open("simple_m_active"));
+        QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("quota_of_hotel")));
+        QVERIFY(journey.waitForText(journey.uiText("please_sign_up_act")) && journey.click(journey.uiText("okLabel")));
+        QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("enroll")));
+        QVERIFY(journey.waitForText(journey.uiText("quota_sign_up_question")) &&
+                journey.click(journey.uiText("yesLabel")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("quota_sign_up_question")));
+        QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("quota_of_hotel")));
+        QVERIFY(journey.click(journey.uiText("add_label")) && fill("rates_room_types", "SK,DK"));
         journey.type("\t\t40\t");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
         // 3 to 18 of the 60 rooms.
-        QVERIFY(journey.shows(journey.text("quota_beyond_rooms").replace("{0}", "3").replace("{1}", "18")));
-        journey.picture("beyond");
+        QVERIFY(journey.waitForText(journey.uiText("quota_beyond_rooms").replace("{0}", "3").replace("{1}", "18")));
+        journey.takeScreenshot("beyond");
         journey.type("9\t");
-        QVERIFY(ok() && says("\u00a09"));
-        journey.picture("quota");
+        QVERIFY(confirmDialog() && showsPartOfText("\u00a09"));
+        journey.takeScreenshot("quota");
         // The calendar shows rooms that have some.
-        QVERIFY(fill("room_type", "SU") && journey.refuses("SU"));
+        QVERIFY(fill("room_type", "SU") && journey.waitForCodeRejected("SU"));
     }
 
-    void anAllotmentIsSoldOut()
+    void soldOutAllotmentBlocksReservation()
     {
-        QVERIFY(journey.logInAgain("admin") && open("saleschannel"));
+        QVERIFY(journey.logOutAndLogIn("admin") && open("saleschannel"));
         journey.type("OTA\t");
-        QVERIFY(journey.click(journey.text("allotment_set")) && journey.shows(journey.text("okLabel")));
-        QVERIFY(journey.click(journey.text("allotment_rate_codes")) && fill("rates_room_types", "SK"));
+        QVERIFY(journey.click(journey.uiText("allotment_set")) && journey.waitForText(journey.uiText("okLabel")));
+        QVERIFY(journey.click(journey.uiText("allotment_rate_codes")) && fill("rates_room_types", "SK"));
         journey.type("\t" + QString("1\t\t").repeated(7));
-        journey.picture("allotment");
-        QVERIFY(ok() && journey.shows(journey.text("comm_save_success")) && journey.shows("0/1"));
-        QVERIFY(journey.logInAgain("lin") && reserves("SK", "1", "OTA") && journey.shows(journey.text("deposit_take")));
-        QVERIFY(journey.logInAgain("lin") && reserves("SK", "1", "OTA"));
-        QVERIFY(says("The allotment of the channel is sold: OTA"));
-        journey.picture("sold");
+        journey.takeScreenshot("allotment");
+        QVERIFY(confirmDialog() && journey.waitForText(journey.uiText("comm_save_success")) &&
+                journey.waitForText("0/1"));
+        QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA") &&
+                journey.waitForText(journey.uiText("deposit_take")));
+        QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA"));
+        QVERIFY(showsPartOfText("The allotment of the channel is sold: OTA"));
+        journey.takeScreenshot("sold");
     }
 };
 

@@ -7,120 +7,122 @@ class UsersJourney : public QObject
 
     static bool open(Journey &journey, const QString &command)
     {
-        return journey.click(journey.text("more")) && journey.click(journey.text(command));
+        return journey.click(journey.uiText("more")) && journey.click(journey.uiText(command));
     }
     // The dialog of one of this workstation's settings.
     static bool openSetting(Journey &journey, const QString &setting)
     {
-        if (!journey.click(journey.text(setting)))
+        if (!journey.click(journey.uiText(setting)))
             return false;
-        journey.key("Return");
-        return journey.shows(journey.text("cancelLabel"));
+        journey.pressKey("Return");
+        return journey.waitForText(journey.uiText("cancelLabel"));
     }
 
 private Q_SLOTS:
-    void aNewCashier_data() { inTwoLanguages(); }
-    void aNewCashier()
+    void newCashierLogsInWithRights_data() { addLanguageRows(); }
+    void newCashierLogsInWithRights()
     {
         QFETCH(QString, language);
         Journey journey("users-" + language, language);
         journey.setOption("system/message_cycle", "1");
         Journey desk("users-desk-" + language, journey);
-        QVERIFY(journey.logIn("admin") && open(journey, "house_keep_to_auth") && journey.shows("LIN"));
-        QVERIFY(journey.click(journey.text("add_label")));
+        QVERIFY(journey.logIn("admin") && open(journey, "house_keep_to_auth") && journey.waitForText("LIN"));
+        QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("han\tHan Yu\t\tFIN\tCASHIER\t");
-        QVERIFY(journey.shows("SUPER")); // the roles
+        QVERIFY(journey.waitForText("SUPER")); // the roles
         for (const auto *key : {"Down", "Down", "Space", "Return"})
-            journey.key(key);
-        journey.picture("new");
-        journey.key("Alt+S");
-        QVERIFY(journey.hides(journey.text("cancelLabel")) && journey.shows("HAN"));
+            journey.pressKey(key);
+        journey.takeScreenshot("new");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")) && journey.waitForText("HAN"));
 
         // What the role doesn't have can't be done, until she gets that right as well.
-        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.shows(desk.text("okLabel")));
-        desk.picture("refused");
-        QVERIFY(desk.click(desk.text("okLabel")));
-        QVERIFY(journey.click("HAN") && journey.click(journey.text("users_rights")));
-        QVERIFY(journey.shows(journey.text("users_rights_reset")));
+        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.waitForText(desk.uiText("okLabel")));
+        desk.takeScreenshot("refused");
+        QVERIFY(desk.click(desk.uiText("okLabel")));
+        QVERIFY(journey.click("HAN") && journey.click(journey.uiText("users_rights")));
+        QVERIFY(journey.waitForText(journey.uiText("users_rights_reset")));
         for (const auto *key : {"Space", "Escape"})
-            journey.key(key);
-        QVERIFY(journey.click(journey.text("tray_give_up")) && journey.hides(journey.text("users_rights_reset")));
-        QVERIFY(journey.click(journey.text("users_rights")));
+            journey.pressKey(key);
+        QVERIFY(journey.click(journey.uiText("tray_give_up")) &&
+                journey.waitForTextGone(journey.uiText("users_rights_reset")));
+        QVERIFY(journey.click(journey.uiText("users_rights")));
         QVERIFY(journey.click(language == "en_US" ? "System" : "系统"));
-        journey.key("Right");
+        journey.pressKey("Right");
         QVERIFY(journey.click(language == "en_US" ? "System Settings" : "系统设置"));
-        journey.key("Space");
-        journey.picture("rights");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("users_rights_reset")));
+        journey.pressKey("Space");
+        journey.takeScreenshot("rights");
+        QVERIFY(journey.click(journey.uiText("okLabel")) &&
+                journey.waitForTextGone(journey.uiText("users_rights_reset")));
         desk.restart();
-        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.click(desk.text("settings_workstation")));
+        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.click(desk.uiText("settings_workstation")));
 
         // She takes over a setting from the other workstation. On one machine both have one name.
-        QVERIFY(journey.click(journey.text("quit")) && open(journey, "system_set"));
-        QVERIFY(journey.click(journey.text("settings_workstation")) && openSetting(journey, "setting_of_fuzhu"));
+        QVERIFY(journey.click(journey.uiText("quit")) && open(journey, "system_set"));
+        QVERIFY(journey.click(journey.uiText("settings_workstation")) && openSetting(journey, "setting_of_fuzhu"));
         journey.type("desk-2:2100\t");
-        QVERIFY(journey.shows("FO01"));
+        QVERIFY(journey.waitForText("FO01"));
         for (const auto *key : {"Down", "Space", "Return"})
-            journey.key(key);
-        journey.picture("offer");
-        QVERIFY(journey.hides(journey.text("cancelLabel")) && journey.shows("desk-2:2100"));
-        QVERIFY(desk.answer(desk.text("yesLabel")));
-        desk.picture("offered");
-        desk.key("F5");
-        QVERIFY(desk.shows("desk-2:2100"));
+            journey.pressKey(key);
+        journey.takeScreenshot("offer");
+        QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")) && journey.waitForText("desk-2:2100"));
+        QVERIFY(desk.answerNotice(desk.uiText("yesLabel")));
+        desk.takeScreenshot("offered");
+        desk.pressKey("F5");
+        QVERIFY(desk.waitForText("desk-2:2100"));
     }
 
-    void whatTheHotelSetsUp()
+    void hotelOptionsAreChanged()
     {
         Journey journey("users-hotel");
-        Store hotel(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.logIn("admin") && open(journey, "system_set") &&
-                journey.click(journey.text("settings_options")));
+                journey.click(journey.uiText("settings_options")));
         QVERIFY(journey.click("business_accnt"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("cancelLabel")));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("cancelLabel")));
         journey.type("10092\n"); // over the former value, and the Enter isn't part of it
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("10092"));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("10092"));
 
         // A bill has its printers, and a layout of its own.
-        QVERIFY(journey.click(journey.text("settings_printers")) && journey.click(journey.text("add_label")));
+        QVERIFY(journey.click(journey.uiText("settings_printers")) && journey.click(journey.uiText("add_label")));
         journey.type("205\t\tLaser 2\t");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("Laser 2"));
-        QVERIFY(journey.click(journey.text("bills_set")) && journey.click("201"));
-        journey.key("Return");
-        QVERIFY(journey.goTo(journey.text("bill_template")));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("Laser 2"));
+        QVERIFY(journey.click(journey.uiText("bills_set")) && journey.click("201"));
+        journey.pressKey("Return");
+        QVERIFY(journey.focusField(journey.uiText("bill_template")));
         journey.type("T202\t");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("cancelLabel")));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("cancelLabel")));
         QCOMPARE(hotel.cell("select template from bill_define where code = '201'").toString(), QString("T202"));
 
         // Another word on screen is there at once.
-        QVERIFY(journey.click(journey.text("settings_texts")) && journey.click(journey.text("settings_find")));
+        QVERIFY(journey.click(journey.uiText("settings_texts")) && journey.click(journey.uiText("settings_find")));
         journey.type("Bill printers");
         QVERIFY(journey.click("settings_printers"));
-        journey.key("Return");
-        QVERIFY(journey.goTo("English"));
-        journey.key("Ctrl+A");
+        journey.pressKey("Return");
+        QVERIFY(journey.focusField("English"));
+        journey.pressKey("Ctrl+A");
         journey.type("Where bills go");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.click("Where bills go"));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click("Where bills go"));
     }
 
-    void printedByTheProgram()
+    void billsArePrintedWithoutGateway()
     {
         Journey journey("users-printer");
         QVERIFY(journey.logIn("admin") && open(journey, "system_set"));
-        QVERIFY(journey.click(journey.text("settings_workstation")) && openSetting(journey, "setting_of_printing"));
-        journey.key("Down");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("setting_by_program")));
+        QVERIFY(journey.click(journey.uiText("settings_workstation")) && openSetting(journey, "setting_of_printing"));
+        journey.pressKey("Down");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("setting_by_program")));
         QVERIFY(openSetting(journey, "setting_of_printer"));
         journey.type("PDF\t");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("PDF"));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("PDF"));
 
-        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("today_arriving")));
+        QVERIFY(journey.click(journey.uiText("home")) && journey.click(journey.uiText("today_arriving")));
         QVERIFY(journey.click("807"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")) && journey.click(journey.text("print_bills")));
-        QVERIFY(journey.click(journey.text("preview")) && journey.shows(journey.text("bill_edit")));
-        journey.key("Alt+P");
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("folio_post")) && journey.click(journey.uiText("print_bills")));
+        QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText(journey.uiText("bill_edit")));
+        journey.pressKey("Alt+P");
         const QDir printed(journey.folder.filePath("printed"));
         QTRY_VERIFY(!printed.entryInfoList({"*.pdf"}).isEmpty() && printed.entryInfoList({"*.pdf"})[0].size() > 1000);
     }

@@ -4,14 +4,14 @@
 
 namespace {
 
-void eat(Call &call, PosBfCost cost)
+void recordMeal(Call &call, PosBfCost cost)
 {
     const int left = call.store
                          .cell("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
                                {cost.accnt, cost.code})
                          .toInt();
     if (cost.quantity.toInt() > left)
-        throw Refusal{call.say("早餐已用完", "There is no breakfast left")};
+        throw CallRejected{call.localized("早餐已用完", "There is no breakfast left")};
     cost.bizDate = call.hotel.businessDate();
     call.store.save(cost);
 }
@@ -23,14 +23,14 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
     const auto stay =
         call.store.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
     if (stay.isNull())
-        throw Refusal{call.say("没有客人入住该房：", "Nobody stays in ") + room};
+        throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
     post(call, {{"accnt", stay}, {"genDate", now}, {"taCode", taCode}, {"charge", 38}});
 }
 
 Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,
                               const QVariant &, const QVariant &, int first, int size)
 {
-    const auto all = call.store.objects(
+    const auto all = call.store.rowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
         "m.rmno, g.name, "
         "m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime from self_service s join master_base m "
@@ -69,11 +69,11 @@ Methods breakfastMethods()
               "m.remark, m.sta, 'T' as allow_accnt from master_base m join master_guest g on g.id = m.id left join "
               "company_base b on b.id = "
               "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
-        {"breakFastUsed", eat},
+        {"breakFastUsed", recordMeal},
         {"breakFastCostList",
          [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
-             return call.store.objects(
-                 "select c.*, " + call.say("p.descript", "p.descript_en") +
+             return call.store.rowsWithFieldNames(
+                 "select c.*, " + call.localized("p.descript", "p.descript_en") +
                      " as descript from pos_bf_cost c join business_day d left join code_package p on p.code = c.code "
                      "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and coalesce(?2, "
                      "'') in ('', c.rmno) and c.sta = ?3 order by c.id desc",
@@ -90,7 +90,7 @@ Methods breakfastMethods()
              const auto known =
                  call.store.cell("select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
              if (known.isNull())
-                 throw Refusal{call.say("没有这张会员卡：", "There is no member card ") + card};
+                 throw CallRejected{call.localized("没有这张会员卡：", "There is no member card ") + card};
              bookPoints(call, known.toString(), -points, "早餐", "Breakfast", {{"remark", room}});
          }},
     };

@@ -4,7 +4,7 @@
 
 namespace {
 
-QVariantList yearOf(Call &call, const QString &item, const QString &year, const QString &inputType)
+QVariantList budgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
 {
     QVariantList rows;
     const auto items = call.store.rows(
@@ -29,7 +29,7 @@ QVariantList yearOf(Call &call, const QString &item, const QString &year, const 
 }
 
 // Fills in the values of the periods that begin with a text, "2026" or "202603".
-void addFigures(Call &call, QVariantList &rows, const QString &period, int count)
+void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
@@ -46,22 +46,22 @@ void addFigures(Call &call, QVariantList &rows, const QString &period, int count
 
 QVariantList listYear(Call &call, const QVariant &, const QString &item, const QString &year, const QString &inputType)
 {
-    auto rows = yearOf(call, item, year, inputType);
-    addFigures(call, rows, year, 12);
+    auto rows = budgetItems(call, item, year, inputType);
+    addBudgetValues(call, rows, year, 12);
     return rows;
 }
 
 // January is "0".
 QVariantList listMonth(Call &call, const QVariant &, const QString &code, const QString &year, const QString &month)
 {
-    auto rows = yearOf(call, {}, year, {});
+    auto rows = budgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
-    addFigures(call, rows, first.toString("yyyyMM"), first.daysInMonth());
+    addBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
     return rows;
 }
 
-QList<BudgetEnter> sameItems(Call &call, const BudgetEnter &like)
+QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &like)
 {
     return call.store.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
                                         {like.budgetDate, like.code, like.descript});
@@ -75,11 +75,11 @@ Methods budgetMethods()
         {"budgetFacadeService.listBudgetValues", listYear},
         {"budgetFacadeService.findBudgetValuesByParam", listYear},
         {"budgetFacadeService.listBudgetValuesByMonth", listMonth},
-        {"budgetFacadeService.findBudgetEnter", sameItems},
+        {"budgetFacadeService.findBudgetEnter", findBudgetEntries},
         {"budgetFacadeService.saveBudgetMessage",
          [](Call &call, BudgetEnter item) {
-             if (!sameItems(call, item).isEmpty())
-                 throw Refusal{call.say("此编码/描述已存在", "This code or name already exists")};
+             if (!findBudgetEntries(call, item).isEmpty())
+                 throw CallRejected{call.localized("此编码/描述已存在", "This code or name already exists")};
              item.level = item.parentId > 0 ? 2 : 1;
              call.store.save(item);
          }},

@@ -4,49 +4,49 @@
 
 namespace {
 
-using Holding = CardAccountMaster;
+using StoredValueAccount = CardAccountMaster;
 
-std::optional<Holding> accountWhere(Call &call, const QString &condition, const QVariantList &values)
+std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &condition, const QVariantList &values)
 {
-    const auto rows = call.store.objects("select * from card_account_sum where " + condition, values);
-    return rows.isEmpty() ? std::nullopt : std::optional(toRecord<Holding>(rows.first()));
+    const auto rows = call.store.rowsWithFieldNames("select * from card_account_sum where " + condition, values);
+    return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
 }
 
 // What can be booked on; refuses otherwise.
-Holding demandAccount(Call &call, const QString &id, const QString &card = {})
+StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const QString &card = {})
 {
-    const auto account = accountWhere(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
+    const auto account = findCardAccount(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
     if (!account)
-        throw Refusal{call.say("该卡没有这个储值账户", "The card has no such account")};
+        throw CallRejected{call.localized("该卡没有这个储值账户", "The card has no such account")};
     if (account->isClosed())
-        throw Refusal{call.say("储值账户已关闭", "The account is closed")};
+        throw CallRejected{call.localized("储值账户已关闭", "The account is closed")};
     if (call.store.cell("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
-        throw Refusal{call.say("会员卡已挂失", "The card was reported lost")};
+        throw CallRejected{call.localized("会员卡已挂失", "The card was reported lost")};
     return *account;
 }
 
-double amountIn(Call &call, const QString &text, bool isSigned = false)
+double parseAmount(Call &call, const QString &text, bool isSigned = false)
 {
     const double amount = text.toDouble();
     if (isSigned ? amount == 0 : !(amount > 0))
-        throw Refusal{call.say("金额不正确", "The amount isn't right")};
+        throw CallRejected{call.localized("金额不正确", "The amount isn't right")};
     return amount;
 }
 
-int usesIn(Call &call, const QString &text, bool isSigned = false)
+int parseUses(Call &call, const QString &text, bool isSigned = false)
 {
-    const double uses = amountIn(call, text, isSigned);
+    const double uses = parseAmount(call, text, isSigned);
     if (uses != std::floor(uses))
-        throw Refusal{call.say("次数必须为整数", "Uses are whole")};
+        throw CallRejected{call.localized("次数必须为整数", "Uses are whole")};
     return int(uses);
 }
 
-double book(Call &call, const Holding &account, QVariantMap entry)
+double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
 {
     const auto amount = [&](const char *field) { return entry.value(field).toDouble(); };
     const double taken = amount("charge") - amount("pay"), used = amount("timesCharge") - amount("timesPay");
-    if ((taken > 0 && Money(taken) > account.usable()) || (used > 0 && used > account.usesLeft()))
-        throw Refusal{call.say("储值余额不足", "There isn't enough on the card")};
+    if ((taken > 0 && Money(taken) > account.availableAmount()) || (used > 0 && used > account.remainingUses()))
+        throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
     const auto code =
         call.store.rows("select descript, descript_en from code_transaction where code = ?", {entry.value("taCode")});
     if (!code.isEmpty()) {
@@ -62,26 +62,28 @@ double book(Call &call, const Holding &account, QVariantMap entry)
     entry["cashier"] = call.session->shift;
     if (!entry.contains("genDate"))
         entry["genDate"] = QDateTime::currentDateTime();
-    return double(call.store.put("card_account", entry));
+    return double(call.store.upsert("card_account", entry));
 }
 
-void strike(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
-            const QVariant &, const QString &reason)
+void reverseCardEntry(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
+                      const QVariant &, const QString &reason)
 {
-    demandAccount(call, accountId, card);
-    const auto rows =
-        call.store.objects("select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
+    requireOpenCardAccount(call, accountId, card);
+    const auto rows = call.store.rowsWithFieldNames(
+        "select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
     if (rows.isEmpty())
-        throw Refusal{call.say("该账目已冲销", "The entry was reversed already")};
+        throw CallRejected{call.localized("该账目已冲销", "The entry was reversed already")};
     const auto entry = toMap(rows.first());
     if (entry["bizDate"].toDateTime().date() != call.hotel.businessDate().date())
-        throw Refusal{call.say("只能冲销当天账目", "Only entries of this business date can be reversed")};
+        throw CallRejected{call.localized("只能冲销当天账目", "Only entries of this business date can be reversed")};
     if (entry["forBill"].toBool())
-        throw Refusal{call.say("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
+        throw CallRejected{
+            call.localized("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
     if (!entry["scanNo"].toString().isEmpty())
-        throw Refusal{call.say("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
+        throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
     // Both halves of a transfer go.
-    for (const auto &half : call.store.objects("select * from card_account where id = ?1 or twin = ?1", {id})) {
+    for (const auto &half :
+         call.store.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto booked = toMap(half);
         QVariantMap back{{"taCode", booked["taCode"]},
                          {"taDescript", booked["taDescript"]},
@@ -90,38 +92,38 @@ void strike(Call &call, const QString &card, const QString &accountId, const QVa
                          {"struck", 1}};
         for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
             back[field] = -booked[field].toDouble();
-        book(call, demandAccount(call, booked["accnt"].toString()), back);
+        bookCardEntry(call, requireOpenCardAccount(call, booked["accnt"].toString()), back);
         call.store.run("update card_account set struck = 1 where id = ?", {booked["id"]});
     }
 }
 
-void moveMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
-               const QString &text, const QVariant &, const QString &remark)
+void transferCardMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
+                       const QString &text, const QVariant &, const QString &remark)
 {
-    const auto source = demandAccount(call, from, card), target = demandAccount(call, to, toCard);
-    const double amount = amountIn(call, text);
-    if (from == to || !source.takesMoney() || !target.takesMoney())
-        throw Refusal{call.say("不能转入该账户", "Nothing can be transferred there")};
-    const double out =
-        book(call, source,
-             {{"charge", amount}, {"taDescript", "转出"}, {"taDescriptEn", "Transferred"}, {"taRemark", remark}});
-    const double in = book(
+    const auto source = requireOpenCardAccount(call, from, card), target = requireOpenCardAccount(call, to, toCard);
+    const double amount = parseAmount(call, text);
+    if (from == to || !source.acceptsMoney() || !target.acceptsMoney())
+        throw CallRejected{call.localized("不能转入该账户", "Nothing can be transferred there")};
+    const double out = bookCardEntry(
+        call, source,
+        {{"charge", amount}, {"taDescript", "转出"}, {"taDescriptEn", "Transferred"}, {"taRemark", remark}});
+    const double in = bookCardEntry(
         call, target,
         {{"pay", amount}, {"taDescript", "转入"}, {"taDescriptEn", "Received"}, {"taRemark", remark}, {"twin", out}});
     call.store.run("update card_account set twin = ? where id = ?", {in, out});
 }
 
 // The phone paid what stands in the log; it is booked once.
-void bookScans(Call &call, const QString &card)
+void postPhonePayments(Call &call, const QString &card)
 {
-    for (const auto &row :
-         call.store.objects("select * from card_scan where card_id = ? and posted = 0 and paid_at <= now()", {card})) {
+    for (const auto &row : call.store.rowsWithFieldNames(
+             "select * from card_scan where card_id = ? and posted = 0 and paid_at <= now()", {card})) {
         const auto scan = toMap(row);
-        book(call, demandAccount(call, scan["accnt"].toString()),
-             {{"pay", scan["amount"]},
-              {"taCode", scan["taCode"]},
-              {"scanNo", "SC" + scan["id"].toString()},
-              {"genDate", scan["genDate"]}});
+        bookCardEntry(call, requireOpenCardAccount(call, scan["accnt"].toString()),
+                      {{"pay", scan["amount"]},
+                       {"taCode", scan["taCode"]},
+                       {"scanNo", "SC" + scan["id"].toString()},
+                       {"genDate", scan["genDate"]}});
         call.store.run("update card_scan set posted = 1 where id = ?", {scan["id"]});
     }
 }
@@ -130,27 +132,27 @@ void bookScans(Call &call, const QString &card)
 QString scan(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
              const QString &phoneCode, const QVariant &, const QVariant &, const QString &card, const QString &amount)
 {
-    const auto account = accountWhere(call, "card_id = ? and tag = 'BASE'", {card});
+    const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
     if (!account)
-        throw Refusal{call.say("没有这张卡", "There is no such card")};
+        throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (phoneCode.startsWith(u'0'))
-        return "FAIL," + call.say("余额不足, 请更换付款方式", "Not enough money, pay another way");
+        return "FAIL," + call.localized("余额不足, 请更换付款方式", "Not enough money, pay another way");
     const bool confirms = phoneCode.startsWith(u'1');
-    call.store.put("card_scan", {{"cardId", card},
-                                 {"channel", channel},
-                                 {"amount", amountIn(call, amount)},
-                                 {"taCode", entry.taCode},
-                                 {"accnt", account->id.toId()},
-                                 {"genDate", entry.genDate},
-                                 {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
+    call.store.upsert("card_scan", {{"cardId", card},
+                                    {"channel", channel},
+                                    {"amount", parseAmount(call, amount)},
+                                    {"taCode", entry.taCode},
+                                    {"accnt", account->id.toId()},
+                                    {"genDate", entry.genDate},
+                                    {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
     if (confirms)
         return "USERPAYING,";
-    bookScans(call, card);
+    postPhonePayments(call, card);
     return "SUCCESS,";
 }
 
 // Of what a phone paid, after refunds.
-double remainingFee(Call &call, const QVariant &, const QVariant &, const QString &number)
+double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
 {
     return call.store.cell("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
         .toDouble();
@@ -158,21 +160,21 @@ double remainingFee(Call &call, const QVariant &, const QVariant &, const QStrin
 
 void refund(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
 {
-    const auto rows = call.store.objects("select * from card_account where id = ? and pay > 0", {id});
+    const auto rows = call.store.rowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
     if (rows.isEmpty())
-        throw Refusal{call.say("不能退款", "This can't be refunded")};
-    const double amount = amountIn(call, text);
+        throw CallRejected{call.localized("不能退款", "This can't be refunded")};
+    const double amount = parseAmount(call, text);
     const auto number = value(rows.first(), "scanNo").toString();
-    if (Money(amount) > Money(remainingFee(call, {}, {}, number)))
-        throw Refusal{call.say("退款金额过大", "That is more than is left of the payment")};
-    book(call, demandAccount(call, value(rows.first(), "accnt").toString()),
-         {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
+    if (Money(amount) > Money(refundableAmount(call, {}, {}, number)))
+        throw CallRejected{call.localized("退款金额过大", "That is more than is left of the payment")};
+    bookCardEntry(call, requireOpenCardAccount(call, value(rows.first(), "accnt").toString()),
+                  {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
 }
 
 void exchange(Call &call, const CardExchange &wanted)
 {
     const auto point = call.store.cell("select point from exchange_item where code = ?", {wanted.itemCode}).toDouble();
-    const int count = usesIn(call, wanted.amount);
+    const int count = parseUses(call, wanted.amount);
     const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
     bookPoints(call, wanted.cardId, -point * count, "积分兑换", "Redeemed",
                {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(wanted.itemName).arg(count)}});
@@ -185,15 +187,15 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
 {
     const auto left = call.store.cell("select point_pay - point_charge from card_sum where id = ?", {card});
     if (left.isNull())
-        throw Refusal{call.say("没有这张卡", "There is no such card")};
+        throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (points == 0 || left.toDouble() + points < 0)
-        throw Refusal{call.say("积分不足", "There aren't enough points")};
+        throw CallRejected{call.localized("积分不足", "There aren't enough points")};
     entry.insert({{"cardNo", card.toLongLong()},
                   {points > 0 ? "produce" : "apply", std::abs(points)},
                   {"bizDate", call.hotel.businessDate()},
                   {"descript", QString::fromUtf8(chinese)},
                   {"descriptEn", QString::fromUtf8(english)}});
-    call.store.put("card_point", entry);
+    call.store.upsert("card_point", entry);
 }
 
 void payFromCard(Call &call, const QVariantMap &payment)
@@ -205,43 +207,44 @@ void payFromCard(Call &call, const QVariantMap &payment)
         return;
     // Points of a sale name their card in the remark only.
     const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
-    const auto card = payment["cardId"].toDouble() > 0 ? cardWhere(call, "id = ?", payment["cardId"])
-                                                       : cardWhere(call, "card_no = ?", number);
+    const auto card = payment["cardId"].toDouble() > 0 ? findMemberCard(call, "id = ?", payment["cardId"])
+                                                       : findMemberCard(call, "card_no = ?", number);
     const auto id = card ? card->cardBase.innerCardNo : QString();
     if (way == u"RCP") {
         const auto worth = call.store.cell("select set_value from sys_option where item = 'point_money_rate'");
         return bookPoints(call, id, -amount * worth.toDouble(), "积分付款", "Paid");
     }
-    const auto account = accountWhere(call, "card_id = ? and tag = 'BASE'", {id});
+    const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {id});
     if (!account)
-        throw Refusal{call.say("没有这张卡", "There is no such card")};
-    auto holding = demandAccount(call, account->id.toString());
+        throw CallRejected{call.localized("没有这张卡", "There is no such card")};
+    auto holding = requireOpenCardAccount(call, account->id.toString());
     // What is held on the card for this stay is there to pay with.
     const auto held = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
     const QVariantList here{id, payment["accnt"]};
     holding.freeze -= call.store.cell("select total(amount) " + held, here).toDouble();
-    book(call, holding,
-         {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
+    bookCardEntry(call, holding,
+                  {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
         call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + held + ')', here);
 }
 
-void demandOnCard(Call &call, const QVariant &card, double amount)
+void requireCardBalance(Call &call, const QVariant &card, double amount)
 {
-    const auto account = accountWhere(
+    const auto account = findCardAccount(
         call, "tag = 'BASE' and card_id = (select inner_card_no from member_card where card_no = ?)", {card});
-    if (!account || Money(amount) > demandAccount(call, account->id.toString()).usable())
-        throw Refusal{call.say("储值余额不足", "There isn't enough on the card")};
+    if (!account || Money(amount) > requireOpenCardAccount(call, account->id.toString()).availableAmount())
+        throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
 }
 
-std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value_)
+std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value_)
 {
-    const auto rows = call.store.objects("select * from card_sum where " + condition, {value_});
+    const auto rows = call.store.rowsWithFieldNames("select * from card_sum where " + condition, {value_});
     if (rows.isEmpty())
         return {};
     CardInfoDto card;
     card.cardBase = toRecord<CardBase>(rows.first());
-    const auto types = call.store.objects("select * from card_type where code = ?", {value(rows.first(), "cardType")});
+    const auto types =
+        call.store.rowsWithFieldNames("select * from card_type where code = ?", {value(rows.first(), "cardType")});
     card.cardType = toRecord<CardType>(types.value(0));
     card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
     card.cardLevel = call.store.first<CardLevel>("code = ?", {card.cardBase.cardLevel}).value_or(CardLevel());
@@ -252,30 +255,30 @@ Methods cardMethods()
 {
     return {
         {"cardFacadeService.findCardInfoDtoByCardId",
-         [](Call &call, const QString &card) { return cardWhere(call, "id = ?", card); }},
+         [](Call &call, const QString &card) { return findMemberCard(call, "id = ?", card); }},
         {"cardFacadeService.findCardInfoDtoByCardNo",
-         [](Call &call, const QString &cardNo) { return cardWhere(call, "card_no = ?", cardNo); }},
+         [](Call &call, const QString &cardNo) { return findMemberCard(call, "card_no = ?", cardNo); }},
         {"cardFacadeService.findCardLevelByCode",
          [](Call &call, const QVariant &, const QString &code) {
              return call.store.first<CardLevel>("code = ?", {code});
          }},
         {"cardFacadeService.listCardByMemberId", rows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
-         [](Call &call, const QString &card) { return accountWhere(call, "card_id = ? and tag = 'BASE'", {card}); }},
+         [](Call &call, const QString &card) { return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card}); }},
         {"cardFacadeService.findCardAccountMasterByCardId",
          [](Call &call, const QVariant &, const QString &card, const QString &tag) {
-             return accountWhere(call, "card_id = ? and tag = ?", {card, tag});
+             return findCardAccount(call, "card_id = ? and tag = ?", {card, tag});
          }},
         {"cardFacadeService.findCardAccountMasterById",
-         [](Call &call, const QString &id) { return accountWhere(call, "id = ?", {id}); }},
+         [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
-         [](Call &call, const Holding &account) {
+         [](Call &call, const StoredValueAccount &account) {
              const auto card = call.store.rows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
                                                "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
                                                {account.id.toId()});
              for (const auto &row : card)
-                 for (const Logged &of : {Logged{"CARD_LOG", value(row, "inner_card_no")},
-                                          Logged{"MEMBER_CARD_LOG", value(row, "member_id")}})
+                 for (const LogSubject &of : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
+                                              LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
                      logChange(call, of, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
                                account.credit.toString());
              call.store.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
@@ -283,108 +286,111 @@ Methods cardMethods()
          }},
         {"cardFacadeService.addAccountByType",
          [](Call &call, const QString &card, const QString &type, const QString &name, const QString &remark) {
-             const auto types = call.store.objects("select * from card_account_type where code = ?", {type});
+             const auto types = call.store.rowsWithFieldNames("select * from card_account_type where code = ?", {type});
              if (types.isEmpty())
-                 throw Refusal{call.say("没有这个账户类型", "There is no such type of account")};
-             const auto id = call.store.put("card_account_master", {{"cardId", card.toLongLong()},
-                                                                    {"tag", value(types.first(), "tag")},
-                                                                    {"chargePt", value(types.first(), "chargePt")},
-                                                                    {"name", name},
-                                                                    {"remark", remark}});
-             return *accountWhere(call, "id = ?", {id});
+                 throw CallRejected{call.localized("没有这个账户类型", "There is no such type of account")};
+             const auto id = call.store.upsert("card_account_master", {{"cardId", card.toLongLong()},
+                                                                       {"tag", value(types.first(), "tag")},
+                                                                       {"chargePt", value(types.first(), "chargePt")},
+                                                                       {"name", name},
+                                                                       {"remark", remark}});
+             return *findCardAccount(call, "id = ?", {id});
          }},
         {"cardFacadeService.closeCardAccountMaster",
          [](Call &call, const QVariant &id) {
-             const auto account = demandAccount(call, id.toString());
-             if (account.balance() != Money(0) || account.usesLeft() > 0)
-                 throw Refusal{call.say("账户仍有余额", "There is still something on the account")};
+             const auto account = requireOpenCardAccount(call, id.toString());
+             if (account.balance() != Money(0) || account.remainingUses() > 0)
+                 throw CallRejected{call.localized("账户仍有余额", "There is still something on the account")};
              call.store.run("update card_account_master set sta = 'X' where id = ?", {account.id.toId()});
          }},
 
         {"cardFacadeService.saveAccountPay",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
-             book(call, demandAccount(call, account, card),
-                  {{"pay", amountIn(call, amount)}, {"taCode", code}, {"taRemark", remark}});
+             bookCardEntry(call, requireOpenCardAccount(call, account, card),
+                           {{"pay", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}});
          }},
         // The amount buys as many uses as it pays for.
         {"cardFacadeService.saveAccountPayTimes",
          [](Call &call, const QString &card, const QString &id, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
-             const auto account = demandAccount(call, id, card);
-             const int uses = qRound(amountIn(call, amount) / account.chargePt.toDouble());
-             book(call, account, {{"timesPay", uses}, {"taCode", code}, {"taRemark", remark}});
-             return double(account.usesLeft() + uses);
+             const auto account = requireOpenCardAccount(call, id, card);
+             const int uses = qRound(parseAmount(call, amount) / account.chargePt.toDouble());
+             bookCardEntry(call, account, {{"timesPay", uses}, {"taCode", code}, {"taRemark", remark}});
+             return double(account.remainingUses() + uses);
          }},
         {"cardFacadeService.adjustAccount",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const double by = amountIn(call, amount, true);
-             book(call, demandAccount(call, account, card),
-                  {{by > 0 ? "pay" : "charge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
+             const double by = parseAmount(call, amount, true);
+             bookCardEntry(call, requireOpenCardAccount(call, account, card),
+                           {{by > 0 ? "pay" : "charge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
          }},
         {"cardFacadeService.adjustAccountTimes",
          [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const int by = usesIn(call, uses, true);
-             book(call, demandAccount(call, account, card),
-                  {{by > 0 ? "timesPay" : "timesCharge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
+             const int by = parseUses(call, uses, true);
+             bookCardEntry(
+                 call, requireOpenCardAccount(call, account, card),
+                 {{by > 0 ? "timesPay" : "timesCharge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
          }},
-        {"cardFacadeService.transferAccount", moveMoney},
-        {"cardFacadeService.strikeAccount", strike},
+        {"cardFacadeService.transferAccount", transferCardMoney},
+        {"cardFacadeService.strikeAccount", reverseCardEntry},
         {"cardFacadeService.saveAccountChargeOwn",
          [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
             const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
             const QDateTime &moment, const QVariant &, const QString &remark) {
              if (call.store.cell("select password from card_sum where id = ?", {card}).toString() != password)
-                 throw Refusal{call.say("密码不正确", "The password isn't right")};
-             const auto id = book(
-                 call, demandAccount(call, account, card),
-                 {{"charge", amountIn(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
-             return toRecord<CardAccount>(call.store.objects("select * from card_account where id = ?", {id}).value(0));
+                 throw CallRejected{call.localized("密码不正确", "The password isn't right")};
+             const auto id = bookCardEntry(
+                 call, requireOpenCardAccount(call, account, card),
+                 {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
+             return toRecord<CardAccount>(
+                 call.store.rowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
          [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
             const QString &remark) {
-             const auto account = demandAccount(call, id, card);
-             const int uses = usesIn(call, text);
-             book(call, account,
-                  {{"timesCharge", uses}, {"taDescript", "扣次"}, {"taDescriptEn", "Used"}, {"taRemark", remark}});
-             return double(account.usesLeft() - uses);
+             const auto account = requireOpenCardAccount(call, id, card);
+             const int uses = parseUses(call, text);
+             bookCardEntry(
+                 call, account,
+                 {{"timesCharge", uses}, {"taDescript", "扣次"}, {"taDescriptEn", "Used"}, {"taRemark", remark}});
+             return double(account.remainingUses() - uses);
          }},
         {"cardFacadeService.saveAccountFreeze",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &id, const QString &text,
             const QString &billNo, const QDateTime &until, const QString &remark) {
-             const auto account = demandAccount(call, id);
-             const double amount = amountIn(call, text);
-             if (Money(amount) > account.usable())
-                 throw Refusal{call.say("储值余额不足", "There isn't enough on the card")};
-             call.store.put("card_freeze", {{"accnt", account.id.toId()},
-                                            {"amount", amount},
-                                            {"billNo", billNo},
-                                            {"expiryDate", until},
-                                            {"remark", remark}});
+             const auto account = requireOpenCardAccount(call, id);
+             const double amount = parseAmount(call, text);
+             if (Money(amount) > account.availableAmount())
+                 throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
+             call.store.upsert("card_freeze", {{"accnt", account.id.toId()},
+                                               {"amount", amount},
+                                               {"billNo", billNo},
+                                               {"expiryDate", until},
+                                               {"remark", remark}});
          }},
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", scan},
         {"cardFacadeService.getLastScan",
-         [](Call &call, const QVariant &, const QVariant &, const QString &card) { bookScans(call, card); }},
-        {"cardFacadeService.getRemainFee", remainingFee},
+         [](Call &call, const QVariant &, const QVariant &, const QString &card) { postPhonePayments(call, card); }},
+        {"cardFacadeService.getRemainFee", refundableAmount},
         {"cardFacadeService.saveReturnScanPay", refund},
 
         {"cardFacadeService.adjustPoint",
          [](Call &call, const QString &card, const QString &points, const QString &kind, const QString &reason) {
              const bool isInput = kind == u"INPUT";
-             bookPoints(call, card, amountIn(call, points, !isInput), isInput ? "积分录入" : "积分调整",
+             bookPoints(call, card, parseAmount(call, points, !isInput), isInput ? "积分录入" : "积分调整",
                         isInput ? "Entered" : "Adjusted", {{"src", kind}, {"remark", reason}});
          }},
         {"cardFacadeService.transferPoint",
          [](Call &call, const QString &card, const QString &to, const QString &text, const QVariant &,
             const QString &remark) {
-             const double points = amountIn(call, text);
-             if (card == to || !cardWhere(call, "id = ?", to))
-                 throw Refusal{call.say("不能转入该卡", "Nothing can be transferred to this card")};
+             const double points = parseAmount(call, text);
+             if (card == to || !findMemberCard(call, "id = ?", to))
+                 throw CallRejected{call.localized("不能转入该卡", "Nothing can be transferred to this card")};
              bookPoints(call, card, -points, "积分转出", "Transferred", {{"remark", remark}});
              bookPoints(call, to, points, "积分转入", "Received", {{"remark", remark}});
          }},

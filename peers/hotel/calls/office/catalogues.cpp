@@ -7,13 +7,13 @@
 namespace {
 
 // Where a code of a table, or of a catalogue within the general one, can be found in the hotel's books.
-struct Use
+struct CodeUsage
 {
     const char *catalogue;
     const char *chinese, *english;
-    const char *count; // of the places that name ?
+    const char *countSql; // of the places that name ?
 };
-constexpr Use uses[] = {
+constexpr CodeUsage uses[] = {
     {"building", "客房", "rooms", "select count(*) from room_no where building = ?"},
     {"room_feature", "客房", "rooms",
      "select count(*) from room_no where ',' || feature || ',' like '%,' || ? || ',%'"},
@@ -31,24 +31,25 @@ constexpr Use uses[] = {
     {"code_cms", "佣金记录", "commissions", "select count(*) from cms_list where cmscode = ?"},
 };
 
-void demandUnused(Call &call, const QString &catalogue, const QString &code)
+void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
     for (const auto &use : uses) {
-        const int count = use.catalogue == catalogue ? call.store.cell(use.count, {code}).toInt() : 0;
+        const int count = use.catalogue == catalogue ? call.store.cell(use.countSql, {code}).toInt() : 0;
         if (count > 0)
-            throw Refusal{call.say("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
-                              .arg(code)
-                              .arg(count)
-                              .arg(call.say(use.chinese, use.english))};
+            throw CallRejected{
+                call.localized("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
+                    .arg(code)
+                    .arg(count)
+                    .arg(call.localized(use.chinese, use.english))};
     }
 }
 
-QString tableOf(const QVariant &code)
+QString codeTableName(const QVariant &code)
 {
     const auto *type = RecordType::of(code.metaType());
     static const QStringList tables{"code_base", "code_transaction", "code_rsv_type", "code_reason", "room_floor"};
     const auto table = type ? columnName(type->name) : QString();
-    return tables.contains(table) ? table : throw Refusal{"There is no such code table"};
+    return tables.contains(table) ? table : throw CallRejected{"There is no such code table"};
 }
 
 // Codes are there once.
@@ -60,21 +61,21 @@ qint64 store(Call &call, const QString &table, const QVariant &code)
                                            (table == "code_base" ? " and parent_code = ?" : ""),
                                        QVariantList{row["code"], parent});
     if (!known.isEmpty() && value(known[0], "id").toDouble() != row["id"].toDouble())
-        throw Refusal{call.say("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
-    return call.store.put(table, row);
+        throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
+    return call.store.upsert(table, row);
 }
 
-void saveCode(Call &call, const QVariant &code) { store(call, tableOf(code), code); }
+void saveCode(Call &call, const QVariant &code) { store(call, codeTableName(code), code); }
 
 void remove(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
-    demandUnused(call, catalogue, value(code, "code").toString());
+    requireUnusedCode(call, catalogue, value(code, "code").toString());
     call.store.run("delete from " + table + " where id = ?", {value(code, "id")});
 }
 
 void deleteCode(Call &call, const QVariant &code)
 {
-    const auto table = tableOf(code);
+    const auto table = codeTableName(code);
     remove(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
@@ -94,8 +95,8 @@ void saveRoom(Call &call, const RoomNo &room)
                 "and r.rmtype <> ?",
                 {room.id.orZero(), room.rmtype})
             .toBool())
-        throw Refusal{room.code +
-                      call.say(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
+        throw CallRejected{
+            room.code + call.localized(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())
         row["roomSta"] = "R";
     store(call, "room_no", row);
@@ -105,7 +106,7 @@ void saveRoom(Call &call, const RoomNo &room)
 void deleteRooms(Call &call, const QVariantList &rooms)
 {
     for (const auto &room : rooms)
-        demandUnused(call, "room_no", value(room, "code").toString());
+        requireUnusedCode(call, "room_no", value(room, "code").toString());
     for (const auto &room : rooms)
         call.store.run("delete from room_no where id = ?", {value(room, "id")});
     countRooms(call);
@@ -124,18 +125,18 @@ void addRooms(Call &call, const MultiAddRoomNoDto &many)
         room.bedNum = many.bedNum;
         saveRoom(call, room);
         if (!many.phonePrefix.isEmpty())
-            call.store.put("phone_extno",
-                           {{"rmno", room.code}, {"extno", many.phonePrefix + digits}, {"extnoType", "A"}});
-        call.store.put("doorcard_map", {{"rmno", room.code},
-                                        {"building", many.building},
-                                        {"floor", many.floor},
-                                        {"lockNo", many.doorPrefix + digits}});
+            call.store.upsert("phone_extno",
+                              {{"rmno", room.code}, {"extno", many.phonePrefix + digits}, {"extnoType", "A"}});
+        call.store.upsert("doorcard_map", {{"rmno", room.code},
+                                           {"building", many.building},
+                                           {"floor", many.floor},
+                                           {"lockNo", many.doorPrefix + digits}});
     }
 }
 
 // The one row that belongs to a room, with the values that were sent.
 template <class T>
-void storeOfRoom(Call &call, const char *table, const T &sent, std::initializer_list<const char *> fields)
+void saveRoomDetail(Call &call, const char *table, const T &sent, std::initializer_list<const char *> fields)
 {
     const auto row = toMap(QVariant::fromValue(sent));
     QVariantMap stored{{"rmno", row["rmno"]}};
@@ -145,10 +146,11 @@ void storeOfRoom(Call &call, const char *table, const T &sent, std::initializer_
     for (const auto *field : fields)
         if (!row[field].isNull())
             stored[field] = row[field];
-    const auto old = call.store.objects("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+    const auto old =
+        call.store.rowsWithFieldNames("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
     auto whole = toMap(old.value(0));
     whole.insert(stored);
-    call.store.put(table, whole);
+    call.store.upsert(table, whole);
 }
 
 } // namespace
@@ -169,7 +171,7 @@ Methods catalogueMethods()
              auto row = toMap(QVariant::fromValue(map));
              if (map.isNew())
                  row.remove("id");
-             call.store.put("interface_map", row);
+             call.store.upsert("interface_map", row);
          }},
         {"interfaceMapFacadeService.deleteInterfaceMap",
          [](Call &call, const InterfaceMap &map) {
@@ -194,7 +196,7 @@ Methods catalogueMethods()
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
          [](Call &call, const RoomType &type) { store(call, "room_type", QVariant::fromValue(type)); }},
         {"superRoomFacadeService.isRoomTypeUse",
-         [](Call &call, const RoomType &type) { demandUnused(call, "room_type", type.code); }},
+         [](Call &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
         {"superRoomFacadeService.deleteRoomType",
          [](Call &call, const RoomType &type) { remove(call, "room_type", QVariant::fromValue(type), "room_type"); }},
         {"superRoomFacadeService.saveRoomNo", saveRoom},
@@ -205,11 +207,11 @@ Methods catalogueMethods()
         {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
         {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
          [](Call &call, const PhoneExtno &extension) {
-             storeOfRoom(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
+             saveRoomDetail(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
          }},
         {"doorcardFacadeService.saveOrUpdateDoorCardMapByRmno",
          [](Call &call, const DoorcardMap &lock) {
-             storeOfRoom(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
+             saveRoomDetail(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
         {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}}, // follows the room type's rate here
         {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},

@@ -10,8 +10,8 @@ namespace {
 
 // Allotments: the last one that was set for a day holds.
 template <class T>
-std::optional<int> allotted(Call &call, const QDate &night, const QString &channel, const QString &condition = "1",
-                            const QVariantList &values = {})
+std::optional<int> allottedRooms(Call &call, const QDate &night, const QString &channel, const QString &condition = "1",
+                                 const QVariantList &values = {})
 {
     static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
     const auto rule = call.store.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
@@ -32,20 +32,21 @@ QList<Allotment> allotments(Call &call, const QString &channel, const QStringLis
 {
     QList<Allotment> all;
     if (ofHotel)
-        all << Allotment{call.say("全酒店", "Whole hotel"), "", "",
-                         [&call, channel](const QDate &night) { return allotted<ChannelLog>(call, night, channel); }};
+        all << Allotment{call.localized("全酒店", "Whole hotel"), "", "", [&call, channel](const QDate &night) {
+                             return allottedRooms<ChannelLog>(call, night, channel);
+                         }};
     if (ofRmtypes)
         for (const auto &rmtype : rmtypes)
             all << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
-                                 return allotted<ChannelRmtypeLog>(call, night, channel, "rmtype = ?", {rmtype});
+                                 return allottedRooms<ChannelRmtypeLog>(call, night, channel, "rmtype = ?", {rmtype});
                              }};
     if (ofRatecodes)
         for (const auto &rmtype : rmtypes)
             for (const auto &ratecode : ratecodes)
                 all << Allotment{rmtype + " " + ratecode, rmtype, ratecode,
                                  [&call, channel, rmtype, ratecode](const QDate &night) {
-                                     return allotted<ChannelItemLog>(call, night, channel,
-                                                                     "rmtype = ? and ratecode = ?", {rmtype, ratecode});
+                                     return allottedRooms<ChannelItemLog>(
+                                         call, night, channel, "rmtype = ? and ratecode = ?", {rmtype, ratecode});
                                  }};
     return all;
 }
@@ -63,7 +64,7 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
             const auto rooms = line.rooms(night);
             row["day" + QString::number(day)] =
                 rooms ? QStringLiteral("%1/%2")
-                            .arg(soldRooms(call, night, line.rmtype, channel, line.ratecode))
+                            .arg(countSoldRooms(call, night, line.rmtype, channel, line.ratecode))
                             .arg(*rooms)
                       : QString();
         }
@@ -73,11 +74,11 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
 }
 
 template <class T>
-void keepAllotments(Call &call, const QVariantList &rows)
+void saveAllotments(Call &call, const QVariantList &rows)
 {
-    for (auto rule : asRecords<T>(rows)) {
+    for (auto rule : toRecords<T>(rows)) {
         if (rule.dateEnd.date() < rule.dateBegin.date())
-            throw Refusal{call.say("结束日期早于开始日期", "The period ends before it begins")};
+            throw CallRejected{call.localized("结束日期早于开始日期", "The period ends before it begins")};
         rule.id = {};
         call.store.save(rule);
     }
@@ -95,7 +96,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
                                    {product, day.toString(Qt::ISODate)})
                              .value(0);
         days << QVariantMap{{"rsvDate", day.startOfDay()},
-                            {"saleNum", soldRooms(call, day, rmtype.toString(), ota)},
+                            {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
                             {"totalAvailNum", value(set, "rooms").isNull() ? all : value(set, "rooms")},
                             {"isCloseFlag", value(set, "is_closed") == QVariant("T") ? "T" : "F"}};
     }
@@ -104,7 +105,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
 
 void setOnlineDays(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
 {
-    for (const auto &rule : asRecords<RoomDailyDto>(rows))
+    for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
             if (QString::number(day.dayOfWeek() % 7 + 1) != rule.weekDay)
                 continue;
@@ -121,8 +122,8 @@ void setOnlineDays(Call &call, const QVariant &, const QVariant &, const QVarian
 
 } // namespace
 
-int soldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel, const QString &ratecode,
-              const QString &activity)
+int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel,
+                   const QString &ratecode, const QString &activity)
 {
     return call.store
         .cell("select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
@@ -131,8 +132,8 @@ int soldRooms(Call &call, const QDate &night, const QString &rmtype, const QStri
         .toInt();
 }
 
-void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                const QDateTime &arr, const QDateTime &dep, const Nights &sold)
+void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
+                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
@@ -141,31 +142,32 @@ void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const
             "date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
         !full.isNull())
-        throw Refusal{rmtype + call.say(" 房量不足：", " has too few rooms on ") + full.toString()};
+        throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + full.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
-        if (sold.has(night))
+        if (sold.contains(night))
             continue;
         const auto day = night.toString(Qt::ISODate);
         if (stay.channel.isEmpty())
             continue;
         for (const auto &line : allotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
             if (const auto rooms = line.rooms(night);
-                rooms && soldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
-                throw Refusal{call.say("渠道配额已售完：", "The allotment of the channel is sold: ") + stay.channel +
-                              ' ' + line.caption + ' ' + day};
+                rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
+                throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
+                                   stay.channel + ' ' + line.caption + ' ' + day};
         // Each product of the room type is closed or sold.
         if (call.store
                 .cell("select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
                       "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
                       "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
-                      {day, rmtype, stay.channel, soldRooms(call, night, rmtype, stay.channel)})
+                      {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
                 .toBool())
-            throw Refusal{call.say("渠道已关房或售完：", "Closed or sold out for the channel: ") + stay.channel + ' ' +
-                          rmtype + ' ' + day};
+            throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
+                               stay.channel + ' ' + rmtype + ' ' + day};
     }
     if (!stay.mktactCode.isEmpty())
-        if (const auto refusal = activityRefusal(call, stay.mktactCode, rmtype, arr, dep, 0, sold); !refusal.isEmpty())
-            throw Refusal{refusal};
+        if (const auto refusal = activityRejectionReason(call, stay.mktactCode, rmtype, arr, dep, 0, sold);
+            !refusal.isEmpty())
+            throw CallRejected{refusal};
 }
 
 Methods channelMethods()
@@ -175,15 +177,15 @@ Methods channelMethods()
          rows("select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
         {"channelFacadeService.queryChannelDetail", queryChannelDetail},
         {"channelFacadeService.saveEditChannelDetail",
-         [](Call &call, const QVariant &rule) { keepAllotments<ChannelLog>(call, {rule}); }},
-        {"channelFacadeService.saveEditChannelRmtype", keepAllotments<ChannelRmtypeLog>},
-        {"channelFacadeService.saveEditChannelItem", keepAllotments<ChannelItemLog>},
+         [](Call &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},
+        {"channelFacadeService.saveEditChannelRmtype", saveAllotments<ChannelRmtypeLog>},
+        {"channelFacadeService.saveEditChannelItem", saveAllotments<ChannelItemLog>},
 
         {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
          [](Call &call, int page, int size) {
              Container answer;
-             const auto all = call.store.objects("select * from online_product order by id");
+             const auto all = call.store.rowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(all.size());
              answer.firstResult = std::max(1, page);
              answer.maxResults = size;
@@ -212,10 +214,10 @@ Methods channelMethods()
              prepaid.type = "PM";
              prepaid.ota = "OTA";
              prepaid.code = "PRE";
-             prepaid.name = call.say("预付", "Prepaid");
+             prepaid.name = call.localized("预付", "Prepaid");
              auto atDesk = prepaid;
              atDesk.code = "CASH";
-             atDesk.name = call.say("到店付", "Pays at the desk");
+             atDesk.name = call.localized("到店付", "Pays at the desk");
              return QList<CodeRuleDto>{prepaid, atDesk};
          }},
     };

@@ -28,25 +28,27 @@ void saveRule(Call &call, CodeCmsDetail rule)
              .cell("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
                    {rule.cmscode, rule.rmtype, rule.id.orZero()})
              .isNull())
-        throw Refusal{call.say("该房类已有规则：", "There is a rule for this room type already: ") + rule.rmtype};
+        throw CallRejected{call.localized("该房类已有规则：", "There is a rule for this room type already: ") +
+                           rule.rmtype};
     call.store.save(rule);
 }
 
-QString called(Call &call, const QString &sta)
+QString statusText(Call &call, const QString &sta)
 {
-    return sta == CommissionSta::Paid        ? call.say("已支付", "paid")
-           : sta == CommissionSta::Audited   ? call.say("已审核", "audited")
-           : sta == CommissionSta::Cancelled ? call.say("已删除", "deleted")
-                                             : call.say("未审核", "not audited");
+    return sta == CommissionSta::Paid        ? call.localized("已支付", "paid")
+           : sta == CommissionSta::Audited   ? call.localized("已审核", "audited")
+           : sta == CommissionSta::Cancelled ? call.localized("已删除", "deleted")
+                                             : call.localized("未审核", "not audited");
 }
 
 // The commission may have gone on since the client read it.
-void demandWay(Call &call, const CmsList &record, const QString &to)
+void requireValidTransition(Call &call, const CmsList &record, const QString &to)
 {
     const auto known = call.store.first<CmsList>("id = ?", {record.id.orZero()});
     const auto from = known ? known->sta : QString(CommissionSta::New);
-    if (!CommissionStep::leads(from, to))
-        throw Refusal{call.say("%1 的佣金%2", "The commission for %1 is %2").arg(record.name, called(call, from))};
+    if (!CommissionTransition::isAllowed(from, to))
+        throw CallRejected{
+            call.localized("%1 的佣金%2", "The commission for %1 is %2").arg(record.name, statusText(call, from))};
 }
 
 void saveRecords(Call &call, const QList<CmsList> &records)
@@ -54,7 +56,7 @@ void saveRecords(Call &call, const QList<CmsList> &records)
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
     for (const auto &record : records)
-        demandWay(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
+        requireValidTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
     for (auto record : records) {
         const bool isAudited = record.sta == CommissionSta::Audited, isGone = record.sta == CommissionSta::Cancelled;
         record.auditUser = isAudited ? user : QString();
@@ -72,7 +74,7 @@ Container page(const QList<T> &rows, int first, int size)
     answer.totalRows = int(rows.size());
     answer.firstResult = first;
     answer.maxResults = size;
-    answer.results = asRows(rows.mid(first, size));
+    answer.results = toVariantRows(rows.mid(first, size));
     return answer;
 }
 
@@ -100,7 +102,7 @@ void pay(Call &call, const TextOrNull &ids, CmsPay payment)
     QList<CmsList> records;
     for (const auto &id : ids.split(','))
         if (const auto record = call.store.first<CmsList>("id = ?", {id.toLongLong()})) {
-            demandWay(call, *record, CommissionSta::Paid);
+            requireValidTransition(call, *record, CommissionSta::Paid);
             records << *record;
         }
     payment.payUser = call.session->userCode;
@@ -130,7 +132,7 @@ Methods commissionMethods()
         {"codeCmsFacadeService.saveOrUpdateCmsList",
          [](Call &call, const CmsList &record) { saveRecords(call, {record}); }},
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
-         [](Call &call, const QVariantList &records) { saveRecords(call, asRecords<CmsList>(records)); }},
+         [](Call &call, const QVariantList &records) { saveRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
          [](Call &call, const CmsPay &like, int first, int size) {
              return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {like.payNo}), first, size);

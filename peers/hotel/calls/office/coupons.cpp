@@ -6,24 +6,25 @@ namespace {
 
 void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
 {
-    const auto types = call.store.objects("select * from coupon_type where code = ? and is_halt = 'F'", {code});
+    const auto types =
+        call.store.rowsWithFieldNames("select * from coupon_type where code = ? and is_halt = 'F'", {code});
     if (types.isEmpty())
-        throw Refusal{call.say("此类型优惠券已停用", "This type of coupon is inactive")};
+        throw CallRejected{call.localized("此类型优惠券已停用", "This type of coupon is inactive")};
     for (int i = 0; i < count; ++i) {
         auto coupon = buyer;
         coupon.insert({{"couponCode", code},
                        {"couponName", value(types.first(), call.locale.startsWith("zh") ? "descript" : "descriptEn")},
                        {"couponNo", call.store.cell("select 'C' || (90001 + count(*)) from coupon")},
                        {"eDate", call.hotel.businessDate().addDays(value(types.first(), "days").toInt())}});
-        call.store.put("coupon", coupon);
+        call.store.upsert("coupon", coupon);
     }
 }
 
 void sellPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
               const QString &mobile, const QString &email)
 {
-    const auto details =
-        call.store.objects("select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
+    const auto details = call.store.rowsWithFieldNames(
+        "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
     for (const auto &detail : details)
         sellCoupons(call, value(detail, "couponCode").toString(), value(detail, "quantity").toInt(),
                     {{"cardId", value(card, "innerCardNo").toString().toLongLong()},
@@ -32,8 +33,8 @@ void sellPack(Call &call, const QVariant &, const QVariant &, const QVariant &ca
                      {"saleCardEmail", email}});
 }
 
-void use(Call &call, const QVariant &, const QVariant &, const QStringList &coupons, const QVariant &, const QVariant &,
-         const QString &rmtype, const QString &ratecode)
+void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringList &coupons, const QVariant &,
+                const QVariant &, const QString &rmtype, const QString &ratecode)
 {
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
@@ -42,7 +43,7 @@ void use(Call &call, const QVariant &, const QVariant &, const QStringList &coup
                       "suit_cashier_point <> 'RM')",
                       {number, call.hotel.businessDate(), hasRoom})
                 .isNull())
-            throw Refusal{call.say("电子券不可用：", "This coupon can't be used: ") + number};
+            throw CallRejected{call.localized("电子券不可用：", "This coupon can't be used: ") + number};
     for (const auto &number : coupons)
         call.store.run(
             "update coupon set sta = 'U', used = now(), use_hotel_code = (select code from hotel where id = ?) "
@@ -50,7 +51,7 @@ void use(Call &call, const QVariant &, const QVariant &, const QStringList &coup
             {hotelId, number});
 }
 
-QVariantList takeBackUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
+QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
 {
     for (const auto &id : ids)
         call.store.run("update coupon set sta = 'I', used = null, use_hotel_code = null where id = ? and sta = 'U'",
@@ -59,10 +60,10 @@ QVariantList takeBackUses(Call &call, const QVariant &, const QVariant &, const 
 }
 
 // Those that count still, or the others.
-Container ofMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
-                   const QString &code, const QString &page, const QString &size)
+Container couponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
+                          const QString &code, const QString &page, const QString &size)
 {
-    const auto all = call.store.objects(
+    const auto all = call.store.rowsWithFieldNames(
         "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
         "(select inner_card_no from member_card where ?1 = "
         "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
@@ -79,12 +80,12 @@ Container ofMember(Call &call, const QVariant &, const QString &owner, int kind,
 Methods couponMethods()
 {
     return {
-        {"couponFacadeService.findCouponDetailByMerMemberId", ofMember},
+        {"couponFacadeService.findCouponDetailByMerMemberId", couponsOfMember},
         {"couponFacadeService.findCouponInfoDtoByCouponId",
          [](Call &call, const QVariant &id) {
              CouponInfoDto found;
              found.coupon = toRecord<Coupon>(
-                 call.store.objects("select * from coupon_type where id = ?", {id.toDouble()}).value(0));
+                 call.store.rowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()}).value(0));
              return found;
          }},
         {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
@@ -99,7 +100,7 @@ Methods couponMethods()
                           {"saleCardEmail", sale.email}});
          }},
         {"couponFacadeService.saveSalesCouponPacksPromotion", sellPack},
-        {"couponFacadeService.saveCouponUse", use},
-        {"couponFacadeService.saveCancelCouponUse", takeBackUses},
+        {"couponFacadeService.saveCouponUse", useCoupons},
+        {"couponFacadeService.saveCancelCouponUse", undoCouponUses},
     };
 }

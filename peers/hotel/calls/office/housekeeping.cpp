@@ -9,7 +9,7 @@
 namespace {
 
 // The thing is fetched as soon as somebody's name stands there.
-LostAndFoundDto keepThing(Call &call, LostAndFoundDto thing)
+LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto thing)
 {
     if (thing.swreg) {
         if (!thing.swreg->getName.isEmpty() && !thing.swreg->getDate.isValid())
@@ -22,18 +22,18 @@ LostAndFoundDto keepThing(Call &call, LostAndFoundDto thing)
 }
 
 // What the program wrote itself stays.
-void demandByHand(Call &call, const HouseKeepingLog &entry)
+void requireManualEntry(Call &call, const HouseKeepingLog &entry)
 {
     if (!entry.isNew() &&
         call.store.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
-        throw Refusal{call.say("系统生成的记录不能修改", "Entries of the system stay as they are")};
+        throw CallRejected{call.localized("系统生成的记录不能修改", "Entries of the system stay as they are")};
 }
 
 void saveCleaning(Call &call, HouseKeepingLog entry)
 {
-    demandByHand(call, entry);
+    requireManualEntry(call, entry);
     if (!call.store.cell("select 1 from room_no where code = ?", {entry.rmno}).toBool())
-        throw Refusal{call.say("没有这个房间：", "There is no room ") + entry.rmno};
+        throw CallRejected{call.localized("没有这个房间：", "There is no room ") + entry.rmno};
     call.store.save(entry);
 }
 
@@ -41,7 +41,8 @@ void saveCleaning(Call &call, HouseKeepingLog entry)
 void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
                 const QString &keeper)
 {
-    for (const auto &room : call.store.objects("select * from room_now where find_in_set(code, ?)", {rooms})) {
+    for (const auto &room :
+         call.store.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isTaken = value(room, "occSta") == QVariant("O");
         const auto score = call.store.cell(
             "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
@@ -58,32 +59,32 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
         entry.type = "sys";
         call.store.save(entry);
     }
-    markRooms(call, rooms, state);
+    setRoomState(call, rooms, state);
 }
 
 // Things that are lent (1) and their kinds (2), as rows with the names of columns.
 void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
-    auto thing = byFieldName(row);
+    auto thing = withFieldNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
     const auto known = call.store.cell("select id from " + table + " where code = ? collate nocase", {thing["code"]});
     if (action == "add" && !known.isNull())
-        throw Refusal{call.say("代码已存在：", "There is a code already: ") + thing["code"].toString()};
+        throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + thing["code"].toString()};
     if (action == "add" && kind == 2)
         thing.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
     if (action == "add" && kind == 1)
         thing["isHalt"] = "F";
-    const auto old = call.store.objects("select * from " + table + " where id = ?", {thing["id"]});
+    const auto old = call.store.rowsWithFieldNames("select * from " + table + " where id = ?", {thing["id"]});
     auto whole = toMap(old.value(0));
     whole.insert(thing);
-    call.store.put(table, whole);
+    call.store.upsert(table, whole);
 }
 
 void saveArticle(Call &call, CodeArticle article)
 {
     const auto known = call.store.first<CodeArticle>("code = ? collate nocase", {article.code});
     if (known && known->id != article.id)
-        throw Refusal{call.say("代码已存在：", "There is a code already: ") + article.code};
+        throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + article.code};
     call.store.save(article);
 }
 
@@ -122,7 +123,7 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 
 QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &asked)
 {
-    return call.store.objects(
+    return call.store.rowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
         "'start of "
         "month') as is_earlier from stock_move m where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
@@ -140,9 +141,9 @@ QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const
 Methods housekeepingMethods()
 {
     return {
-        {"lostAndFoundFacadeService.saveLostAndFoundDto", keepThing},
-        {"lostAndFoundFacadeService.updateLostAndFoundDto", keepThing},
-        {"lostAndFoundFacadeService.saveOrUpdateLostAndFoundDtoHistory", keepThing},
+        {"lostAndFoundFacadeService.saveLostAndFoundDto", saveLostItem},
+        {"lostAndFoundFacadeService.updateLostAndFoundDto", saveLostItem},
+        {"lostAndFoundFacadeService.saveOrUpdateLostAndFoundDtoHistory", saveLostItem},
 
         {"fRoomFacadeService.updateRoomStaHouseKeeping", cleanRooms},
         {"houseKeepingLogFacadeService.findHouseKeepingLogById",
@@ -150,7 +151,7 @@ Methods housekeepingMethods()
         {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaning},
         {"houseKeepingLogFacadeService.deleteHouseKeepingLog",
          [](Call &call, const HouseKeepingLog &entry) {
-             demandByHand(call, entry);
+             requireManualEntry(call, entry);
              call.store.run("delete from house_keeping_log where id = ?", {entry.id.toDouble()});
          }},
         {"houseKeepingScoresFacadeService.findHouseKeepingScoresById",

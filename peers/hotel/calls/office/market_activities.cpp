@@ -7,7 +7,7 @@
 namespace {
 
 template <class T>
-QDateTime beginOf(const T &rule)
+QDateTime activityBegin(const T &rule)
 {
     if constexpr (requires { rule.activityBeginDatetime; })
         return rule.activityBeginDatetime;
@@ -15,7 +15,7 @@ QDateTime beginOf(const T &rule)
         return rule.beginDatetime;
 }
 template <class T>
-QDateTime endOf(const T &rule)
+QDateTime activityEnd(const T &rule)
 {
     if constexpr (requires { rule.activityEndDatetime; })
         return rule.activityEndDatetime;
@@ -27,7 +27,7 @@ QList<MarketActivityHotelLimit> rulesOf(Call &call, const MarketActivity &activi
 {
     return call.store.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
-QList<MarketActivityCodegroupLimit> groupRulesOf(Call &call, const MarketActivity &activity)
+QList<MarketActivityCodegroupLimit> groupQuotaRules(Call &call, const MarketActivity &activity)
 {
     return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
@@ -40,7 +40,7 @@ std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const
     for (const auto &rule : rules) {
         const auto row = QVariant::fromValue(rule);
         const auto rooms = value(row, day + "Num").toString();
-        if (!rooms.isEmpty() && beginOf(rule).date() <= night && endOf(rule).date() >= night &&
+        if (!rooms.isEmpty() && activityBegin(rule).date() <= night && activityEnd(rule).date() >= night &&
             rule.rmtypes.split(u',').contains(rmtype))
             return QuotaDay{rooms.toInt(), 0, value(row, day + "Open") == QVariant("T")};
     }
@@ -49,7 +49,7 @@ std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const
 
 // A row for each day with a text for each room type.
 template <class T>
-QVariantList calendarOf(Call &call, const MarketActivity &activity, const QList<T> &rules)
+QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
     QVariantList days;
     const auto types = call.store.find<RoomType>("is_halt = 'F'");
@@ -63,8 +63,8 @@ QVariantList calendarOf(Call &call, const MarketActivity &activity, const QList<
             if (!quota)
                 continue;
             for (const auto &code : codes)
-                quota->sold += soldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
-            row[type.code] = quota->write();
+                quota->sold += countSoldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
+            row[type.code] = quota->toText();
         }
         days << row;
     }
@@ -72,14 +72,14 @@ QVariantList calendarOf(Call &call, const MarketActivity &activity, const QList<
 }
 
 template <class T>
-void keepQuotas(Call &call, const QVariantList &rows)
+void saveQuotas(Call &call, const QVariantList &rows)
 {
-    for (auto rule : asRecords<T>(rows)) {
+    for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
         // In place of the one that said the same before.
         for (const auto &other : call.store.find<T>())
-            if (beginOf(other).date() == beginOf(rule).date() && endOf(other).date() == endOf(rule).date() &&
-                other.rmtypes == rule.rmtypes) {
+            if (activityBegin(other).date() == activityBegin(rule).date() &&
+                activityEnd(other).date() == activityEnd(rule).date() && other.rmtypes == rule.rmtypes) {
                 bool isSame = false;
                 if constexpr (std::is_same_v<T, MarketActivityHotelLimit>)
                     isSame = other.activityCode == rule.activityCode;
@@ -94,39 +94,39 @@ void keepQuotas(Call &call, const QVariantList &rows)
         if constexpr (std::is_same_v<T, MarketActivityHotelLimit>) {
             auto row = toMap(QVariant::fromValue(rule));
             row.remove("id");
-            call.store.put("mktact_limit_log", row);
+            call.store.upsert("mktact_limit_log", row);
         }
     }
 }
 
-constexpr auto isSignedUp =
+constexpr auto isSignedUpSql =
     "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id "
     "desc limit 1), 'F')";
 
 } // namespace
 
-QString activityRefusal(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                        const QDateTime &dep, int rooms, const Nights &known)
+QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
+                                const QDateTime &dep, int rooms, const NightRange &known)
 {
     const auto activity = call.store.first<MarketActivity>(
         QStringLiteral(
             "code = ? and exists (select 1 from market_activity obj where obj.code = market_activity.code and "
             "%1 = 'T')")
-            .arg(isSignedUp),
+            .arg(isSignedUpSql),
         {code});
     if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||
         arr.date().daysTo(dep.date()) < activity->tag.toInt())
-        return call.say("该活动不适用", "The activity doesn't apply");
+        return call.localized("该活动不适用", "The activity doesn't apply");
     const auto rules = rulesOf(call, *activity);
-    const auto groupRules = groupRulesOf(call, *activity);
+    const auto groupRules = groupQuotaRules(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
-        if (known.has(night))
+        if (known.contains(night))
             continue;
         const auto own = quotaOn(rules, night, rmtype), shared = quotaOn(groupRules, night, rmtype);
-        const int sold = soldRooms(call, night, rmtype, {}, {}, code) + rooms;
+        const int sold = countSoldRooms(call, night, rmtype, {}, {}, code) + rooms;
         for (const auto &quota : {own, activity->codeGroup.isEmpty() ? std::nullopt : shared})
             if (quota && (!quota->isOpen || sold > quota->rooms))
-                return call.say("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
+                return call.localized("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
                        night.toString(Qt::ISODate);
     }
     return {};
@@ -144,9 +144,9 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
         asked.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
     const auto wants = [&](int place) { return filter.mid(place, 1) == u'1'; };
     QVariantList found;
-    for (const auto &row : call.store.openRows(
+    for (const auto &row : call.store.clientQueryRows(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
-                 .arg(isSignedUp, asked))) {
+                 .arg(isSignedUpSql, asked))) {
         auto activity = toRecord<MarketActivityAuditedDto>(
             QVariant::fromValue(*call.store.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");
@@ -185,7 +185,7 @@ Methods marketActivityMethods()
             const QVariant &, const QString &rmtype) {
              QVariantList found;
              for (const auto &activity : call.store.find<MarketActivity>())
-                 if (activityRefusal(call, activity.code, rmtype, arr, dep, 1).isEmpty())
+                 if (activityRejectionReason(call, activity.code, rmtype, arr, dep, 1).isEmpty())
                      found << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
              return found;
          }},
@@ -196,7 +196,7 @@ Methods marketActivityMethods()
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
             const QDateTime &dep, const QVariant &, const QVariant &,
-            const QString &rmtype) { return activityRefusal(call, code, rmtype, arr, dep, 0).isEmpty(); }},
+            const QString &rmtype) { return activityRejectionReason(call, code, rmtype, arr, dep, 0).isEmpty(); }},
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
@@ -208,8 +208,8 @@ Methods marketActivityMethods()
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {
-             return call.store.objects("select * from mktact_signup where activity_code = ? order by id desc",
-                                       {activity.code});
+             return call.store.rowsWithFieldNames(
+                 "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
@@ -217,25 +217,25 @@ Methods marketActivityMethods()
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return groupRulesOf(call, activity);
+             return groupQuotaRules(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return calendarOf(call, activity, rulesOf(call, activity));
+             return quotaCalendar(call, activity, rulesOf(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return calendarOf(call, activity, groupRulesOf(call, activity));
+             return quotaCalendar(call, activity, groupQuotaRules(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return call.store.objects("select * from mktact_limit_log where activity_code = ? order by id desc",
-                                       {activity.code});
+             return call.store.rowsWithFieldNames(
+                 "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",
          rows("select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
-        {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", keepQuotas<MarketActivityHotelLimit>},
-        {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", keepQuotas<MarketActivityCodegroupLimit>},
+        {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", saveQuotas<MarketActivityHotelLimit>},
+        {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", saveQuotas<MarketActivityCodegroupLimit>},
         {"superRoomFacadeService.countRoomNoHessian", cell("select count(*) from room_no")},
     };
 }

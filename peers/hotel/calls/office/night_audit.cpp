@@ -26,7 +26,7 @@ const QHash<QString, QString> &unsettled()
 
 QVariantList listed(Call &call, const char *step)
 {
-    return call.store.objects("select f.*, f.accnt as id from " + unsettled()[step]);
+    return call.store.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettled()[step]);
 }
 
 Method list(const char *step)
@@ -44,7 +44,7 @@ QList<AuditStep> steps(Call &call)
     return steps;
 }
 
-void noShows(Call &call)
+void markAllNoShows(Call &call)
 {
     for (const auto &stay :
          call.store.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
@@ -59,12 +59,12 @@ void noShows(Call &call)
 }
 
 // What a process of the night does.
-const QHash<QString, Method> &work()
+const QHash<QString, Method> &auditTasks()
 {
     static const QHash<QString, Method> table{
-        {"noShows", noShows},
-        {"roomCharges", [](Call &call) { chargeDue(call, "d.fixed_id is null"); }},
-        {"fixedCharges", [](Call &call) { chargeDue(call, "d.fixed_id > 0"); }},
+        {"noShows", markAllNoShows},
+        {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
+        {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
          change("update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from sleeper)")},
@@ -72,18 +72,18 @@ const QHash<QString, Method> &work()
     return table;
 }
 
-AuditProcess processOf(Call &call, double id, const char *type)
+AuditProcess requirePendingProcess(Call &call, double id, const char *type)
 {
     const auto process = call.store.first<AuditProcess>("id = ? and exec_type = ?", {id, type});
     if (!process)
-        throw Refusal{call.say("没有这个处理", "There is no such process")};
+        throw CallRejected{call.localized("没有这个处理", "There is no such process")};
     if (process->isDone == "T")
-        throw Refusal{call.say("今晚已处理：%1", "This was done tonight: %1")
-                          .arg(call.say(qPrintable(process->descript), qPrintable(process->descriptEn)))};
+        throw CallRejected{call.localized("今晚已处理：%1", "This was done tonight: %1")
+                               .arg(call.localized(qPrintable(process->descript), qPrintable(process->descriptEn)))};
     return *process;
 }
 
-AuditProcess finished(Call &call, AuditProcess process, const QDateTime &start)
+AuditProcess markFinished(Call &call, AuditProcess process, const QDateTime &start)
 {
     process.isDone = "T";
     process.isRebuild = "F";
@@ -94,7 +94,7 @@ AuditProcess finished(Call &call, AuditProcess process, const QDateTime &start)
     return process;
 }
 
-bool isUnderway(Call &call)
+bool isAuditRunning(Call &call)
 {
     return call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
 }
@@ -102,51 +102,52 @@ bool isUnderway(Call &call)
 AuditProcess closeDay(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = processOf(call, id, "A");
+    const auto process = requirePendingProcess(call, id, "A");
     if (call.store
             .cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
                   {process.execOrder})
             .toBool())
-        throw Refusal{call.say("请按顺序处理", "Something has to be done before that")};
-    if (!isUnderway(call))
+        throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
+    if (!isAuditRunning(call))
         for (const auto &step : steps(call))
             if (step.isMustZero == "T" && step.countNum > 0)
-                throw Refusal{call.say("尚未处理：%1", "Not settled yet: %1")
-                                  .arg(call.say(qPrintable(step.descript), qPrintable(step.descriptEn)))};
-    if (const auto step = work().constFind(process.execMethodName); step != work().constEnd())
+                throw CallRejected{call.localized("尚未处理：%1", "Not settled yet: %1")
+                                       .arg(call.localized(qPrintable(step.descript), qPrintable(step.descriptEn)))};
+    if (const auto step = auditTasks().constFind(process.execMethodName); step != auditTasks().constEnd())
         (*step)(call);
-    return finished(call, process, start);
+    return markFinished(call, process, start);
 }
 
 // The day is closed at one workstation at a time; one that is silent for long has left it to the others.
-AuditResultDto takeAudit(Call &call, const QString &station)
+AuditResultDto auditStatus(Call &call, const QString &station)
 {
     AuditResultDto result;
     if (call.hotel.businessDate().date() > QDate::currentDate()) {
         result.flag = AuditResultDto::EMPTY;
         result.message =
-            call.say("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
+            call.localized("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
         return result;
     }
-    const auto other = isUnderway(call)
-                           ? call.store.objects("select r.*, w.descript, w.descript_en from audit_run r left join "
-                                                "work_station w on w.code = r.station where r.station <> ? and r.at > "
-                                                "datetime('now', 'localtime', '-10 minutes')",
-                                                {station})
-                           : QVariantList();
+    const auto other =
+        isAuditRunning(call)
+            ? call.store.rowsWithFieldNames("select r.*, w.descript, w.descript_en from audit_run r left join "
+                                            "work_station w on w.code = r.station where r.station <> ? and r.at > "
+                                            "datetime('now', 'localtime', '-10 minutes')",
+                                            {station})
+            : QVariantList();
     result.flag = other.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = steps(call);
     if (!other.isEmpty())
-        result.message = call.say("%1 正在 %2 夜审", "%1 is closing the day at %2")
+        result.message = call.localized("%1 正在 %2 夜审", "%1 is closing the day at %2")
                              .arg(value(other[0], "userCode").toString(),
-                                  value(other[0], call.say("descript", "descriptEn").toLatin1()).toString());
+                                  value(other[0], call.localized("descript", "descriptEn").toLatin1()).toString());
     return result;
 }
 
-void holdAudit(Call &call, const QString &station)
+void claimAudit(Call &call, const QString &station)
 {
-    if (takeAudit(call, station).flag != AuditResultDto::OWNER)
-        throw Refusal{takeAudit(call, station).message};
+    if (auditStatus(call, station).flag != AuditResultDto::OWNER)
+        throw CallRejected{auditStatus(call, station).message};
     call.store.run("delete from audit_run");
     call.store.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
                    {station, call.session->userCode});
@@ -154,12 +155,12 @@ void holdAudit(Call &call, const QString &station)
 
 QDateTime openNextDay(Call &call)
 {
-    if (!isUnderway(call) ||
+    if (!isAuditRunning(call) ||
         call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
-        throw Refusal{call.say("夜审尚未完成", "The day isn't closed yet")};
-    chargeDue(call); // who has come since the others were charged
+        throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
+    postDueCharges(call); // who has come since the others were charged
     call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
-    showPrices(call.store);
+    updateDisplayedPrices(call.store);
     // Rooms that were out of use until yesterday have to be cleaned, and others are out of use from today on.
     call.store.runAll("update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
                       "end_date < biz_date;"
@@ -176,7 +177,7 @@ QDateTime openNextDay(Call &call)
 void makeReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
-        return listDayReports(call.store, day);
+        return listReportsToAudit(call.store, day);
     const bool isJournal = report == "journal";
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
@@ -194,13 +195,13 @@ void makeReport(Call &call, const QString &report, const QDateTime &day)
 AuditProcess makeNightReport(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = processOf(call, id, "R");
+    const auto process = requirePendingProcess(call, id, "R");
     makeReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
-    return finished(call, process, start);
+    return markFinished(call, process, start);
 }
 
 // The months of the hotel's accounts are those of the calendar.
-QList<BizMonth> monthsOf(Call &, const QVariant &, const QVariant &, int year)
+QList<BizMonth> accountingMonths(Call &, const QVariant &, const QVariant &, int year)
 {
     QList<BizMonth> months(12);
     for (int i = 0; i < 12; ++i) {
@@ -223,14 +224,14 @@ void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantL
 }
 
 // Somebody else may have decided meanwhile.
-void decide(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
-            const QString &kind, const QString &remark)
+void decideRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
+                    const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
     for (const auto &id : ids) {
         if (call.store.cell("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             QVariant(isDecision ? "R" : "F"))
-            throw Refusal{call.say("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
+            throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
         call.store.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
                                     "audit_datetime = now() where id = ?1"
                                   : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
@@ -250,7 +251,7 @@ void deleteVoucher(Call &call, const QString &id)
 {
     if (call.store.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
             .toBool())
-        throw Refusal{call.say("请先删除该凭证的定义", "Delete the lines of this voucher first")};
+        throw CallRejected{call.localized("请先删除该凭证的定义", "Delete the lines of this voucher first")};
     call.store.run("delete from bursar_code where id = ?", {id});
 }
 
@@ -258,16 +259,16 @@ void deleteItem(Call &call, const QString &id)
 {
     if (call.store.cell("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
             .toBool())
-        throw Refusal{call.say("该科目正在使用", "A voucher uses this item")};
+        throw CallRejected{call.localized("该科目正在使用", "A voucher uses this item")};
     call.store.run("delete from bursar_item where id = ?", {id});
 }
 
 } // namespace
 
 // A night has the date on which it began, however late the day is closed; an hour is charged when it is over.
-void chargeDue(Call &call, const QString &charges)
+void postDueCharges(Call &call, const QString &charges)
 {
-    earnCommissions(call.store, charges);
+    recordCommissions(call.store, charges);
     call.store.run("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
                    "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
                    "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
@@ -281,7 +282,7 @@ void chargeDue(Call &call, const QString &charges)
                    charges + " group by 1) l where l.fixed_id = id");
 }
 
-void earnCommissions(Store &store, const QString &charges)
+void recordCommissions(HotelDatabase &store, const QString &charges)
 {
     store.run("insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, "
               "rmno, src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, nego_rate, "
@@ -294,10 +295,10 @@ void earnCommissions(Store &store, const QString &charges)
               {groupId, hotelId});
 }
 
-QString unmadeReports(Call &call)
+QString missingReportsNotice(Call &call)
 {
     return call.store.cell("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
-               ? call.say("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
+               ? call.localized("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
                : QString();
 }
 
@@ -305,11 +306,11 @@ Methods nightAuditMethods()
 {
     return {
         {"superSysOptionFacadeService.findBizDate", [](Call &call) { return call.hotel.businessDate(); }},
-        {"auditFacadeService.findAuditStepsForAudit", takeAudit},
+        {"auditFacadeService.findAuditStepsForAudit", auditStatus},
         {"auditFacadeService.findAuditSteps", steps},
         {"auditFacadeService.findAuditProcessesForAudit",
          [](Call &call, const QString &station) {
-             holdAudit(call, station);
+             claimAudit(call, station);
              return call.store.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcess", closeDay},
@@ -321,7 +322,7 @@ Methods nightAuditMethods()
 
         // "1" while the day is being closed, then "2".
         {"auditFacadeService.findAuditReportStatus",
-         [](Call &call) { return QString::fromLatin1(isUnderway(call) ? "1" : "2"); }},
+         [](Call &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
         {"auditFacadeService.findAuditProcessesForReport",
          [](Call &call) {
              return call.store.find<AuditProcess>(
@@ -352,14 +353,14 @@ Methods nightAuditMethods()
              makeReport(call, "journal", day);
          }},
 
-        {"superBizMonthFacadeService.findBizMonths", monthsOf},
+        {"superBizMonthFacadeService.findBizMonths", accountingMonths},
 
         {"auditFacadeService.listAccountDealRecord",
          rows("select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
               "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
               "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
               "coalesce(?9, '') in ('', type) order by id")},
-        {"auditFacadeService.updateAccountDealRecord", decide},
+        {"auditFacadeService.updateAccountDealRecord", decideRequests},
 
         {"accountSubFacade.saveBursarCode", save<BursarCode>()},
         {"accountSubFacade.updateBursarCode", save<BursarCode>()},

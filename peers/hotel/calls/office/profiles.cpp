@@ -33,7 +33,7 @@ constexpr struct
 
 // Stores a part of a file; what is another now goes into its log.
 template <class Part>
-void keep(Call &call, const Logged &file, Part &part)
+void keep(Call &call, const LogSubject &file, Part &part)
 {
     if (file.id.toDouble() > 0) {
         const auto before = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
@@ -44,7 +44,7 @@ void keep(Call &call, const Logged &file, Part &part)
 }
 
 // The parts of a new file are given to it; those of a known one say whose they are.
-void demandOwner(const Logged &file, Num now, Num &owner)
+void assignOwner(const LogSubject &file, Num now, Num &owner)
 {
     if (file.id.toDouble() > 0 && owner != now)
         throw std::runtime_error("A part of a known file belongs to another one, or to none");
@@ -81,24 +81,24 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
                    "b.id where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
                    {profile.guestBase.idNo, id})
              .isNull())
-        throw Refusal{call.say("已有此证件号的客史", "There is a profile with this document already")};
-    const Logged file{"GuestInfo", id};
+        throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
+    const LogSubject file{"GuestInfo", id};
     keep(call, file, profile.guestBase);
     const auto guestId = profile.guestBase.id;
-    demandOwner(file, guestId, profile.guestType.guestId);
+    assignOwner(file, guestId, profile.guestType.guestId);
     keep(call, file, profile.guestType);
-    demandOwner(file, guestId, profile.guestLinkBase.id);
+    assignOwner(file, guestId, profile.guestLinkBase.id);
     keep(call, file, profile.guestLinkBase);
     if (profile.guestPrefer) {
-        demandOwner(file, guestId, profile.guestPrefer->guestId);
+        assignOwner(file, guestId, profile.guestPrefer->guestId);
         keep(call, file, *profile.guestPrefer);
     }
     if (profile.guestBlack) {
-        demandOwner(file, guestId, profile.guestBlack->guestId);
+        assignOwner(file, guestId, profile.guestBlack->guestId);
         store.save(*profile.guestBlack);
     }
     for (auto &address : profile.guestLinkAddrs) {
-        demandOwner(file, guestId, address.guestId);
+        assignOwner(file, guestId, address.guestId);
         store.save(address);
     }
     return *guest(call, guestId);
@@ -123,7 +123,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
 
 // Whoever looks for it finds it as deleted.
 template <class Type>
-void remove(Call &call, const Logged &file, const QString &whose)
+void remove(Call &call, const LogSubject &file, const QString &whose)
 {
     for (auto type : call.store.find<Type>(whose + " and hotel_id = ?", {file.id, hotelId})) {
         type.sta = "X";
@@ -135,7 +135,7 @@ void remove(Call &call, const Logged &file, const QString &whose)
 void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
 {
     if (goes.orZero() <= 0 || goes == stays.guestBase.id)
-        throw Refusal{call.say("请选择两份不同的客史", "Choose two different profiles")};
+        throw CallRejected{call.localized("请选择两份不同的客史", "Choose two different profiles")};
     remove<GuestType>(call, {"GuestInfo", goes.orZero()}, "guest_id = ?"); // whose document may be the other's now
     saveGuest(call, stays);
     call.store.run("update master_guest set profile_id = ? where profile_id = ?",
@@ -165,13 +165,14 @@ void saveCompany(Call &call, CompanyProfileDto profile)
                    "and t.hotel_id = ?",
                    {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
              .isNull())
-        throw Refusal{call.say("已有此单位：", "There is a company of this name already: ") + profile.companyBase.name};
-    const Logged file{"CompanyProfile", profile.companyBase.id.orZero()};
+        throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
+                           profile.companyBase.name};
+    const LogSubject file{"CompanyProfile", profile.companyBase.id.orZero()};
     keep(call, file, profile.companyBase);
-    demandOwner(file, profile.companyBase.id, profile.companyType.companyId);
+    assignOwner(file, profile.companyBase.id, profile.companyType.companyId);
     keep(call, file, profile.companyType);
     if (profile.companyPrefer) {
-        demandOwner(file, profile.companyBase.id, profile.companyPrefer->companyId);
+        assignOwner(file, profile.companyBase.id, profile.companyPrefer->companyId);
         keep(call, file, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr auto ofAccounts = "select * from receivable where ";
+constexpr auto receivableQuery = "select * from receivable where ";
 
 double post(Call &call, ArAccount entry)
 {
@@ -24,36 +24,37 @@ double post(Call &call, ArAccount entry)
 }
 
 // With what the code says of it.
-ArAccount entryAs(Call &call, const QString &code)
+ArAccount newEntryForCode(Call &call, const QString &code)
 {
-    return toRecord<ArAccount>(call.store
-                                   .objects("select code as ta_code, descript as ta_descript, descript_en as "
-                                            "ta_descript_en, arrange_code as arrage_code from code_transaction where "
-                                            "code = ?",
-                                            {code})
-                                   .value(0));
+    return toRecord<ArAccount>(
+        call.store
+            .rowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as "
+                                "ta_descript_en, arrange_code as arrage_code from code_transaction where "
+                                "code = ?",
+                                {code})
+            .value(0));
 }
 
 double postEntry(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
 {
-    demandReceivable(call, account, entry.taCode);
+    requireOpenReceivable(call, account, entry.taCode);
     entry.accnt = account;
     return post(call, entry);
 }
 
 // Phones whose code ends in 13 have no money.
-double scanEntry(Call &call, const ArAccount &entry, const QString &phoneCode)
+double postPhonePayment(Call &call, const ArAccount &entry, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
-        throw Refusal{call.say("余额不足", "The payer's account has no money")};
+        throw CallRejected{call.localized("余额不足", "The payer's account has no money")};
     return postEntry(call, entry.accnt, {}, {}, entry);
 }
 
 // What went through at the channel and is in no account, or was given back there.
-void postScan(Call &call, const QVariant &scan, bool isRefund)
+void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
-    auto entry = entryAs(call, scanCode(call, scan));
+    auto entry = newEntryForCode(call, scanPaymentCode(call, scan));
     entry.accnt = value(scan, "masterId").toString();
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
@@ -62,23 +63,24 @@ void postScan(Call &call, const QVariant &scan, bool isRefund)
     call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList openScans(Call &call, const char *kind, const char *field, double id)
+QVariantList unpostedScans(Call &call, const char *kind, const char *field, double id)
 {
-    return call.store.objects(QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
-                                             "log_type = ? and %1 = ?")
-                                  .arg(field),
-                              {kind, id});
+    return call.store.rowsWithFieldNames(
+        QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
+                       "log_type = ? and %1 = ?")
+            .arg(field),
+        {kind, id});
 }
 
-ArAccount entryOf(Call &call, const QString &id)
+ArAccount requireEntry(Call &call, const QString &id)
 {
     const auto entry = call.store.first<ArAccount>("id = ?", {id.toLongLong()});
-    return entry ? *entry : throw Refusal{call.say("没有这笔账目", "There is no such entry")};
+    return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
 void audit(Call &call, const QString &id, const QString &remark)
 {
-    auto entry = entryOf(call, id);
+    auto entry = requireEntry(call, id);
     if (entry.isAudited())
         return;
     entry.auditTag = "1";
@@ -91,18 +93,18 @@ void audit(Call &call, const QString &id, const QString &remark)
 
 void moveEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
 {
-    demandReceivable(call, account);
+    requireOpenReceivable(call, account);
     QList<ArAccount> moved;
     for (const auto &id : entries) {
-        moved << entryOf(call, id.toString());
+        moved << requireEntry(call, id.toString());
         if (!moved.last().isAudited() || moved.last().charge9.toDouble() != 0 || moved.last().pay9.toDouble() != 0)
-            throw Refusal{call.say("未审核或已核销的账目不能转账：",
-                                   "Only approved entries that aren't matched yet can be transferred: ") +
-                          moved.last().number};
+            throw CallRejected{call.localized("未审核或已核销的账目不能转账：",
+                                              "Only approved entries that aren't matched yet can be transferred: ") +
+                               moved.last().number};
     }
     for (auto &entry : moved) {
         if (entry.accnt == account)
-            throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
+            throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         // What a guest left is taken back from whoever owes it now.
         call.store.run("update account set card_no = ? where id = ? and card_no = ?",
                        {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
@@ -111,7 +113,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         entry.number =
             call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
                 .toString();
-        entry.taRemark = withRemark(entry.taRemark, remark);
+        entry.taRemark = appendRemark(entry.taRemark, remark);
         call.store.save(entry);
     }
 }
@@ -124,18 +126,20 @@ void apply(Call &call, const ArApplyDetailDto &pair, Money part)
         auto entry =
             call.store.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()}).value_or(ArAccount());
         if (entry.isNew())
-            throw Refusal{call.say("有账目已转至其他账户，未核销",
-                                   "Nothing was matched, one of the entries is on another account by now")};
-        const auto before = entry.owed();
+            throw CallRejected{call.localized("有账目已转至其他账户，未核销",
+                                              "Nothing was matched, one of the entries is on another account by now")};
+        const auto before = entry.openAmount();
         entry.writeOff(change);
-        const bool hasTurned = (before > Money(0)) != (change > Money(0)) ||
-                               (entry.owed() != Money(0) && (entry.owed() > Money(0)) != (change > Money(0)));
+        const bool hasTurned =
+            (before > Money(0)) != (change > Money(0)) ||
+            (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
         if (!entry.isAudited() || (part > Money(0) && hasTurned))
-            throw Refusal{call.say("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
-                          QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
-                                      (entry.charged() + entry.paid()).toString()}
-                              .join(' ')
-                              .simplified()};
+            throw CallRejected{
+                call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
+                QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
+                            (entry.charged() + entry.paid()).toString()}
+                    .join(' ')
+                    .simplified()};
         call.store.save(entry);
     }
 }
@@ -150,7 +154,7 @@ double writeOff(Call &call, const QVariantList &pairs)
             apply(call, pair, pair.charge.toDouble());
             pair.closeId = number;
             pair.bizDate = call.hotel.businessDate();
-            call.store.put("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
+            call.store.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
         }
     } catch (...) {
         call.store.runAll("rollback to apply; release apply");
@@ -160,16 +164,16 @@ double writeOff(Call &call, const QVariantList &pairs)
     return number;
 }
 
-QList<ArApplyDetailDto> pairsOf(Call &call, const QString &account, double closeId)
+QList<ArApplyDetailDto> matchedPairs(Call &call, const QString &account, double closeId)
 {
     return call.store.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
 void undoWriteOff(Call &call, const QString &account, double closeId)
 {
-    const auto pairs = pairsOf(call, account, closeId);
+    const auto pairs = matchedPairs(call, account, closeId);
     if (pairs.isEmpty())
-        throw Refusal{call.say("这次核销已被撤销", "This match has been undone already")};
+        throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
     // The write-off belongs to nobody any more, and its number isn't given again.
@@ -181,7 +185,7 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
 {
     const auto before = call.store.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
     if (id > 0 && before.isNew())
-        throw Refusal{call.say("没有这个账户", "There is no such account")};
+        throw CallRejected{call.localized("没有这个账户", "There is no such account")};
     const auto named = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
     // What the account has become stays, whatever every save sends.
     auto row = toMap(QVariant::fromValue(account));
@@ -191,7 +195,7 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
             row[kept] = value(QVariant::fromValue(before), kept);
         row["id"] = id;
     }
-    const auto stored = call.store.put("ar_master", row);
+    const auto stored = call.store.upsert("ar_master", row);
     call.store.run("insert or ignore into ar_master_guest(id) values (?)", {stored});
     guest.id = double(stored);
     guest.name = name;
@@ -209,29 +213,30 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
 
 } // namespace
 
-void demandReceivable(Call &call, const QString &account, const QString &taCode)
+void requireOpenReceivable(Call &call, const QString &account, const QString &taCode)
 {
     const auto sta = call.store.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
     if (sta != "I")
-        throw Refusal{sta.isEmpty()
-                          ? call.say("没有这个应收账户：", "There is no such AR account: ") + account
-                          : call.say("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
+        throw CallRejected{
+            sta.isEmpty() ? call.localized("没有这个应收账户：", "There is no such AR account: ") + account
+                          : call.localized("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
     const auto allowed =
         call.store.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
     const bool isCharge = !taCode.isEmpty() && taCode < "9";
     if (isCharge && !allowed.contains("*") && !allowed.contains(taCode))
-        throw Refusal{call.say("该账户不允许入账：", "This account doesn't take ") + taCode};
+        throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
 }
 
-void oweReceivable(Call &call, const QString &account, double line)
+void addToReceivable(Call &call, const QString &account, double line)
 {
-    const auto from = call.store
-                          .objects("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
-                                   "a.id = ?",
-                                   {line})
-                          .value(0);
-    const auto text = [&](const char *field) { return plainText(value(from, field)); };
-    auto entry = entryAs(call, "3900");
+    const auto from =
+        call.store
+            .rowsWithFieldNames("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
+                                "a.id = ?",
+                                {line})
+            .value(0);
+    const auto text = [&](const char *field) { return valueToText(value(from, field)); };
+    auto entry = newEntryForCode(call, "3900");
     entry.accnt = account;
     entry.moduCode = "02";
     entry.actTag = "P";
@@ -252,8 +257,10 @@ Methods receivableMethods()
         // One account, or all of a link.
         {"arAccountFacadeService.findArByArid",
          [](Call &call, const QString &account, const QString &link) {
-             return account == "0" ? call.store.objects(ofAccounts + QStringLiteral("link_id = ? order by id"), {link})
-                                   : call.store.objects(ofAccounts + QStringLiteral("id = ?"), {account});
+             return account == "0"
+                        ? call.store.rowsWithFieldNames(receivableQuery + QStringLiteral("link_id = ? order by id"),
+                                                        {link})
+                        : call.store.rowsWithFieldNames(receivableQuery + QStringLiteral("id = ?"), {account});
          }},
         {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
@@ -278,7 +285,7 @@ Methods receivableMethods()
          [](Call &call, const QString &account) {
              const auto party = call.store.cell("select link_id from ar_master where id = ?", {account});
              call.store.run("update ar_master set link_id = 0 where id = ?", {account});
-             renameParty(call, "ar_master", "true", party);
+             renumberParty(call, "ar_master", "true", party);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
@@ -289,7 +296,7 @@ Methods receivableMethods()
          [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
              auto entries = call.store.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
-                 entries.removeIf([](const ArAccount &entry) { return entry.owed() == Money(0); });
+                 entries.removeIf([](const ArAccount &entry) { return entry.openAmount() == Money(0); });
              return entries;
          }},
         // Twelve months with what was charged, paid and owed in the end; what was before them, and the sum.
@@ -321,7 +328,7 @@ Methods receivableMethods()
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &like) {
-             return call.store.objects(
+             return call.store.rowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
                  {like.accnt.toId(), like.closeId.orZero(), like.number.orZero()});
@@ -332,7 +339,7 @@ Methods receivableMethods()
         {"arFacadeService.updateClearAr",
          [](Call &call, const QString &account) {
              if (call.store.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
-                 throw Refusal{call.say("账户尚有余额，不能关闭", "Something is still owed")};
+                 throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
              call.store.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
@@ -345,18 +352,18 @@ Methods receivableMethods()
              "covered from ar_account e left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and e.number in "
              "(a.number || '', a.inumber || '') where e.accnt = ?1 group by e.id) now where ar_account.id = now.id")},
 
-        {"arAccountPmsFacade.saveScanAccountForAr", scanEntry},
+        {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             for (const auto &one : openScans(call, "NOT_IN_PMS", "master_id", account))
-                 postScan(call, one, false);
+             for (const auto &one : unpostedScans(call, "NOT_IN_PMS", "master_id", account))
+                 postLoggedScan(call, one, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
-             for (const auto &one : openScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postScan(call, one, true);
+             for (const auto &one : unpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
+                 postLoggedScan(call, one, true);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 

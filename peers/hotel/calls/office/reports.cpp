@@ -4,7 +4,7 @@
 #include "hotel/audit/audit.h"
 #include "hotel/calls/sql.h"
 #include "hotel/report/report_definition.h"
-#include "paper.h"
+#include "page_layout.h"
 #include "remote/compress.h"
 
 #include <QFile>
@@ -14,7 +14,7 @@
 namespace {
 
 // A column as a definition describes it.
-struct ReportColumn : Paper::Column
+struct ReportColumn : PageLayout::Column
 {
     QString kind; // "right", "count", "money", "group"
     bool isSummed() const { return kind == u"count" || kind == u"money"; }
@@ -35,7 +35,7 @@ QStringList argumentsOf(const QString &statement)
 }
 
 // The rows with their sums. Those of a group stand below its name.
-void layTable(Paper &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
+void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
 {
     const bool isGrouped = !columns.isEmpty() && columns.first().kind == u"group";
     const auto shown = columns.mid(isGrouped ? 1 : 0);
@@ -80,7 +80,7 @@ void layTable(Paper &paper, const QList<ReportColumn> &columns, const QVariantLi
     paper.table({shown.begin(), shown.end()}, lines, hasSums ? sumLine("合计 Total", all) : QStringList(), strong);
 }
 
-QString withParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
+QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
 {
     static const QRegularExpression name(":([A-Za-z_]\\w*)");
     QString filled;
@@ -90,24 +90,24 @@ QString withParameters(const Call &call, const QString &statement, const QVarian
         auto value = match.captured(1) == u"USER" ? call.session->userCode : parameters.value(match.captured(1));
         if (!value.isValid())
             value = QString();
-        filled += statement.mid(from, match.capturedStart() - from) + sqlText(u"?", {value});
+        filled += statement.mid(from, match.capturedStart() - from) + bindSqlValues(u"?", {value});
         from = match.capturedEnd();
     }
     return filled + statement.mid(from);
 }
 
 // Pages of a long report are asked for one by one: the latest of each user is kept.
-struct Kept
+struct CachedReport
 {
     QString code;
     QVariantMap parameters;
     ReportPages pages;
 };
-QHash<QString, Kept> keptReports;
+QHash<QString, CachedReport> reportCache;
 
-const ReportPages &reportOf(Call &call, const QString &code, const QVariantMap &parameters, bool anew)
+const ReportPages &cachedReport(Call &call, const QString &code, const QVariantMap &parameters, bool anew)
 {
-    auto &kept = keptReports[call.session->userCode];
+    auto &kept = reportCache[call.session->userCode];
     if (anew || kept.code != code || kept.parameters != parameters)
         kept = {code, parameters, makeReport(call, code, parameters)};
     return kept.pages;
@@ -118,14 +118,14 @@ constexpr int pagesAtOnce = 5;
 ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
                       const QVariant &, const QVariantMap &parameters, int first, int last)
 {
-    auto report = reportOf(call, code, parameters, last == 0);
+    auto report = cachedReport(call, code, parameters, last == 0);
     const int end = last > 0 ? last : first + pagesAtOnce - 1;
     QMap<int, PageItems> window;
     for (int page = first; page <= end && page < report.pageCount; ++page)
         window.insert(page, report.pages[page]);
     report.pages = window;
     ROResult answer;
-    answer.result = report.write();
+    answer.result = report.toXml();
     // As the server does with whatever is long.
     if (window.size() > 1) {
         CompressedResult packed;
@@ -157,9 +157,9 @@ QByteArray html(const ReportPages &report)
 ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
                       const QVariant &, const QVariant &, const QVariantMap &parameters)
 {
-    const auto &report = reportOf(call, code, parameters, false);
+    const auto &report = cachedReport(call, code, parameters, false);
     ROResult answer;
-    answer.result = format == u"PDF" ? pdf(report) : html(report);
+    answer.result = format == u"PDF" ? toPdf(report) : html(report);
     return answer;
 }
 
@@ -168,35 +168,38 @@ QString reportTable(const QVariant &record)
     const auto *type = RecordType::of(record.metaType());
     const auto table = type ? columnName(type->name) : QString();
     static const QStringList tables{"report_center", "report_my", "report_audit"};
-    return tables.contains(table) ? table : throw Refusal{"There is no such list of reports"};
+    return tables.contains(table) ? table : throw CallRejected{"There is no such list of reports"};
 }
 
 // The table of a record, unless it is a report that came with the system.
-QString ownTable(Call &call, const QVariant &record)
+QString requireEditableTable(Call &call, const QVariant &record)
 {
     const auto table = reportTable(record);
     if (table == u"report_center" &&
         call.store.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
-        throw Refusal{call.say("系统报表不能修改", "System reports can't be modified")};
+        throw CallRejected{call.localized("系统报表不能修改", "System reports can't be modified")};
     return table;
 }
 
-void saveReport(Call &call, const QVariant &record) { call.store.put(ownTable(call, record), toMap(record)); }
+void saveReport(Call &call, const QVariant &record)
+{
+    call.store.upsert(requireEditableTable(call, record), toMap(record));
+}
 
 void deleteReport(Call &call, const QVariant &record)
 {
-    call.store.run("delete from " + ownTable(call, record) + " where id = ?", {value(record, "id")});
+    call.store.run("delete from " + requireEditableTable(call, record) + " where id = ?", {value(record, "id")});
 }
 
-std::optional<ReportCenter> definitionOf(Call &call, const QString &condition, const QVariant &key)
+std::optional<ReportCenter> findDefinition(Call &call, const QString &condition, const QVariant &key)
 {
     return call.store.first<ReportCenter>(condition, {key});
 }
 
-Method definitionBy(const char *list)
+Method definitionForEntry(const char *list)
 {
     return [list = QString::fromLatin1(list)](Call &call, double entry) {
-        return definitionOf(call, "code = (select report_code from " + list + " where id = ?)", entry);
+        return findDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
     };
 }
 
@@ -231,16 +234,16 @@ QByteArray reportDefinitions()
 
 ReportPages makeReport(Call &call, const QString &code, const QVariantMap &parameters)
 {
-    const auto report = definitionOf(call, "code = ?", code);
+    const auto report = findDefinition(call, "code = ?", code);
     if (!report)
-        throw Refusal{call.say("没有这个报表：", "There is no report ") + code};
+        throw CallRejected{call.localized("没有这个报表：", "There is no report ") + code};
     const bool isScript = ReportUtil::isSimpleScript(report->repDefine);
     const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
                                   : ReportUtil::getParameters(report->repDefine).value_or(ReportParams());
     const auto statements = isScript ? ReportUtil::scriptStatements(report->repDefine)
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
-    Paper paper(*call.store.first<Hotel>("id = ?", {hotelId}));
+    PageLayout paper(*call.store.first<Hotel>("id = ?", {hotelId}));
     paper.title(report->descript, report->descriptEn);
     QList<std::pair<QString, QString>> facts;
     static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
@@ -269,14 +272,14 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
                                     kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
-            layTable(paper, columns, call.store.openLists(withParameters(call, statement, parameters)));
+            addReportTable(paper, columns, call.store.clientQueryValues(bindParameters(call, statement, parameters)));
             isUsed = true;
         }
     }
-    return paper.finished();
+    return paper.withPageNumbers();
 }
 
-void listDayReports(Store &store, const QDateTime &bizDate)
+void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 {
     store.run(
         "insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
@@ -287,7 +290,7 @@ void listDayReports(Store &store, const QDateTime &bizDate)
 }
 
 // The guest ledger of a day, or of its month until then. What the client doesn't print stays empty.
-static JieDaiDto ledgerOf(Call &call, const QString &date, const QString &period)
+static JieDaiDto guestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.store.rows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
@@ -310,12 +313,12 @@ Methods reportMethods()
         {"reportFacadeService.getReportCategoryList",
          [](Call &call) { return call.store.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
         {"reportFacadeService.getReportCenterByCode",
-         [](Call &call, const QString &code) { return definitionOf(call, "code = ?", code); }},
-        {"reportFacadeService.getReportCenterByMyReportId", definitionBy("report_my")},
-        {"reportFacadeService.getReportCenterByReportAuditId", definitionBy("report_audit")},
-        {"reportFacadeService.getReportCenterByExpressReportId", definitionBy("report_express_define")},
+         [](Call &call, const QString &code) { return findDefinition(call, "code = ?", code); }},
+        {"reportFacadeService.getReportCenterByMyReportId", definitionForEntry("report_my")},
+        {"reportFacadeService.getReportCenterByReportAuditId", definitionForEntry("report_audit")},
+        {"reportFacadeService.getReportCenterByExpressReportId", definitionForEntry("report_express_define")},
         {"reportFacadeService.loadData",
-         [](Call &call, const ReportCenter &like) { return definitionOf(call, "id = ?", like.id.orZero()); }},
+         [](Call &call, const ReportCenter &like) { return findDefinition(call, "id = ?", like.id.orZero()); }},
         {"reportFacadeService.saveData", save},
         {"reportFacadeService.updateData", save},
         {"fReportFacadeService.saveReportCenter", save},
@@ -328,10 +331,11 @@ Methods reportMethods()
          [](Call &call, const ReportCenter &report) {
              const auto job = call.store.cell("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
-                 throw Refusal{call.say("您没有权限查看报表：", "You don't have permission for this report: ") +
-                               call.say(report.descript.toUtf8(), report.descriptEn.toUtf8())};
+                 throw CallRejected{
+                     call.localized("您没有权限查看报表：", "You don't have permission for this report: ") +
+                     call.localized(report.descript.toUtf8(), report.descriptEn.toUtf8())};
          }},
-        {"auditFacadeService.updateGetJieDaiDto", ledgerOf},
+        {"auditFacadeService.updateGetJieDaiDto", guestLedger},
         {"repAuditFacadeService.listReport",
          [](Call &call, const RepAudit &like) {
              return call.store.find<RepAudit>("date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "

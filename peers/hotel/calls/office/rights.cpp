@@ -8,9 +8,9 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
 {
     const auto flag = call.store.cell("select auth_flag from user_auth where code = ?", {right}).toString();
     if (!rightsOf(call.store, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
-        throw Refusal{call.say("该用户不能授权此项操作", "This user can't allow it")};
-    if ((flag == "1" || withPassword == "T") && !call.hotel.isPassword(supervisor.toUpper(), password))
-        throw Refusal{call.say("密码不正确", "The password is wrong")};
+        throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
+    if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
+        throw CallRejected{call.localized("密码不正确", "The password is wrong")};
     const auto text = [](const QVariant &one) { return one.toStringList().join(u','); };
     call.store.run(
         "insert into user_auth_temp(auth_code, accnt, guest_name, oper_user, auth_user, is_give, give_datetime) "

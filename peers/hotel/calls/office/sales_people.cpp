@@ -4,7 +4,7 @@
 
 namespace {
 
-std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVariant &, double hotel)
+std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, const QVariant &, double hotel)
 {
     const auto person = call.store.first<SalesMan>("code = ?", {code});
     if (!person)
@@ -16,10 +16,10 @@ std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVari
     return found;
 }
 
-void keepPerson(Call &call, SalesManDto person)
+void saveSalesPerson(Call &call, SalesManDto person)
 {
     if (person.salesman.isNew() && call.store.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
-        throw Refusal{call.say("代码已存在", "This code already exists")};
+        throw CallRejected{call.localized("代码已存在", "This code already exists")};
     person.salesmanBusiness.salesMan = person.salesman.code;
     call.store.save(person.salesman);
     call.store.save(person.salesmanBusiness);
@@ -35,12 +35,12 @@ Method setPersonSta(const char *sta)
     };
 }
 
-void keepGroup(Call &call, SalesGroup group)
+void saveSalesGroup(Call &call, SalesGroup group)
 {
     const auto taken =
         call.store.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
     if (taken)
-        throw Refusal{call.say("代码已存在", "This code already exists")};
+        throw CallRejected{call.localized("代码已存在", "This code already exists")};
     call.store.save(group);
 }
 
@@ -49,9 +49,9 @@ void keepGroup(Call &call, SalesGroup group)
 Methods salesPeopleMethods()
 {
     return {
-        {"superSalesManFacadeService.findSalesManDtoByCode", personOf},
-        {"superSalesManFacadeService.saveSalesManDto", keepPerson},
-        {"superSalesManFacadeService.updateSalesManDto", keepPerson},
+        {"superSalesManFacadeService.findSalesManDtoByCode", findSalesPerson},
+        {"superSalesManFacadeService.saveSalesManDto", saveSalesPerson},
+        {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
          [](Call &call, const QVariant &, double hotel, const QString &code) {
              call.store.run(
@@ -65,8 +65,8 @@ Methods salesPeopleMethods()
         {"superSalesManFacadeService.updateSalesManRecovery", setPersonSta("I")},
         {"superSalesManFacadeService.findSalesGroupByCode",
          [](Call &call, const QString &code) { return call.store.first<SalesGroup>("code = ?", {code}); }},
-        {"superSalesManFacadeService.saveSalesGroup", keepGroup},
-        {"superSalesManFacadeService.updateSalesGroup", keepGroup},
+        {"superSalesManFacadeService.saveSalesGroup", saveSalesGroup},
+        {"superSalesManFacadeService.updateSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.deleteSalesGroupByCode",
          [](Call &call, const QString &code) {
              if (call.store
@@ -74,7 +74,7 @@ Methods salesPeopleMethods()
                            "sales_group where parent_code = ?1",
                            {code})
                      .toBool())
-                 throw Refusal{call.say("该销售组仍在使用", "This group is still in use")};
+                 throw CallRejected{call.localized("该销售组仍在使用", "This group is still in use")};
              call.store.run("delete from sales_group where code = ?", {code});
          }},
     };

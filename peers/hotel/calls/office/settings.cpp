@@ -10,7 +10,7 @@ static void saveRow(Call &call, const char *table, const QVariant &record)
     auto row = toMap(record);
     if (!(row["id"].toDouble() > 0))
         row.remove("id");
-    call.store.put(table, row);
+    call.store.upsert(table, row);
 }
 
 Methods settingMethods()

@@ -1,4 +1,4 @@
-#include "opening.h"
+#include "initial_data.h"
 #include "practice_hotel.h"
 
 #include "hotel/staff/user.h"
@@ -6,11 +6,11 @@
 namespace {
 
 // Whatever the client shows, the hotel looks by itself who asks.
-void demand(Call &call, const char *right, bool orToAdd = false)
+void requireRight(Call &call, const char *right, bool orToAdd = false)
 {
     const auto held = rightsOf(call.store, call.session->userCode).split(u',');
     if (!held.contains(QLatin1String(right)) && !(orToAdd && held.contains(QLatin1String("auth!user!add"))))
-        throw Refusal{call.say("您没有权限修改用户", "You may not change users")};
+        throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
 }
 
 User saveUser(Call &call, User user)
@@ -18,14 +18,14 @@ User saveUser(Call &call, User user)
     const bool isNew = !(user.id > 0);
     const auto before = call.store.first<User>("id = ?", {user.id.orZero()});
     const bool halts = before && before->isHalt != user.isHalt;
-    demand(call, isNew ? "auth!user!add" : halts ? "auth!user!del" : "auth!user!edit");
+    requireRight(call, isNew ? "auth!user!add" : halts ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
-        throw Refusal{call.say("请输入用户代码和姓名", "A user needs a code and a name")};
+        throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.store.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
-        throw Refusal{call.say("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
+        throw CallRejected{call.localized("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
     call.store.save(user);
     if (isNew)
-        call.hotel.setPassword(user.code, practicePassword);
+        call.hotel.setPassword(user.code, defaultPassword);
     return user;
 }
 
@@ -34,7 +34,7 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
 {
     // Whoever adds a user gives the first ones.
     const auto held = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
-    demand(call, "auth!user!edit", held.toInt() == 0);
+    requireRight(call, "auth!user!edit", held.toInt() == 0);
     for (const auto &role : given)
         call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : taken)
@@ -56,13 +56,13 @@ QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &
 
 // The one row of a user.
 template <class T>
-void storeOfUser(Call &call, T sent)
+void saveUserDetail(Call &call, T sent)
 {
     const auto known = call.store.first<T>("user_id = ?", {sent.userId.toDouble()});
-    demand(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !known);
+    requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !known);
     auto row = toMap(QVariant::fromValue(sent));
     known ? void(row["id"] = known->id.toDouble()) : void(row.remove("id"));
-    call.store.put(columnName(RecordType::of<T>().name), row);
+    call.store.upsert(columnName(RecordType::of<T>().name), row);
 }
 
 } // namespace
@@ -86,14 +86,14 @@ Methods userMethods()
         {"superFUserAuthFacadeService.updateUser", [](Call &call, const User &user) { saveUser(call, user); }},
         {"superUserAuthFacadeService.saveOrdeleteUserRoleByUserId", changeRoles},
         {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
-         storeOfUser<UserAuthCacheCustom>},
+         saveUserDetail<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
          [](Call &call, const QVariant &, const QVariant &, Num user) {
-             demand(call, "auth!user!edit");
+             requireRight(call, "auth!user!edit");
              call.store.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
          row("select * from user_rate_privilege where user_id = ?3")},
-        {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", storeOfUser<UserRatePrivilege>},
+        {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", saveUserDetail<UserRatePrivilege>},
     };
 }

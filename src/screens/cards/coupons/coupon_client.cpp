@@ -4,8 +4,8 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
@@ -24,15 +24,15 @@ namespace {
 
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-bool isPicked(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
+bool hasSelectedCard(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
-QString wrongMobile(const QVariant &typed)
+QString validateMobile(const QVariant &typed)
 {
     const auto number = typed.toString();
     return number.isEmpty() || RegStatic::MOBILE_PHONE_REG.match(number).hasMatch() ? "" : "coupon_wrong_mobile";
 }
 
-QString wrongEmail(const QVariant &typed)
+QString validateEmail(const QVariant &typed)
 {
     const auto address = typed.toString();
     return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch() ? "" : "coupon_wrong_email";
@@ -43,7 +43,7 @@ struct Buyer
 {
     ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
     MemberCardInput *card = new MemberCardInput;
-    QLineEdit *mobile = mobileLine(), *email = new QLineEdit;
+    QLineEdit *mobile = makeMobileNumberLineEdit(), *email = new QLineEdit;
 
     bool isMember() const { return kind->value() == u"0"; }
     QList<FormField> fields() const
@@ -51,62 +51,63 @@ struct Buyer
         const auto member = [*this] { return isMember(); };
         const auto other = [*this] { return !isMember(); };
         const auto cardFault = [*this](const QVariant &) {
-            return isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
+            return hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         const auto mobileFault = [*this](const QVariant &number) {
             return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
-                                                                                    : wrongMobile(number);
+                                                                                    : validateMobile(number);
         };
         return {{"kind", "coupon_buyer", kind},
-                {"card", "card_no", card, FieldRules{.check = cardFault, .shows = member}},
-                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileFault, .shows = other}},
-                {"email", "email", email, FieldRules{.check = wrongEmail, .shows = other}}};
+                {"card", "card_no", card, FieldRules{.check = cardFault, .isShown = member}},
+                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileFault, .isShown = other}},
+                {"email", "email", email, FieldRules{.check = validateEmail, .isShown = other}}};
     }
-    CardBase base() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
+    CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
-    QString address() const { return isMember() ? QString("") : email->text().trimmed(); }
+    QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
     // New coupons of this buyer.
-    CardChange change(const QString &what, const QDateTime &begun, const QVariantMap &fields = {}) const
+    CardChange makeChange(const QString &what, const QDateTime &begun, const QVariantMap &fields = {}) const
     {
-        const auto who = isMember() ? base().cardNo : phone() + address();
-        const auto condition = isMember()          ? sqlText(u"a.sale_card_no = ?", {base().cardNo})
-                               : phone().isEmpty() ? sqlText(u"a.sale_card_email = ?", {address()})
-                                                   : sqlText(u"a.sale_card_mobile = ?", {phone()});
+        const auto who = isMember() ? cardBase().cardNo : phone() + emailAddress();
+        const auto condition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
+                               : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
+                                                   : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
         return {.card = "coupon " + who,
                 .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), what, who),
                 .begun = begun,
-                .trace = {"listCouponDetailByCon", condition, fields}};
+                .entryQuery = {"listCouponDetailByCon", condition, fields}};
     }
 };
 
 // `what` is a coupon or a package; `last` asks what the buyer doesn't say.
 void openSale(const QVariant &what, const char *caption, const Buyer &buyer, const FormField &last,
-              const std::function<void(const QVariantMap &typed, const Done &sold)> &send, const Done &done)
+              const std::function<void(const QVariantMap &typed, const CompletionHandler &sold)> &send,
+              const CompletionHandler &done)
 {
-    auto *name = new QLabel(text(what, "code") + "  " + localValue(what, "descript|descriptEn").toString());
+    auto *name = new QLabel(text(what, "code") + "  " + localizedValue(what, "descript|descriptEn").toString());
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
                     QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{last}, send))
         ->open(done);
 }
 
-void sellCoupon(const Coupon &coupon, const Done &done)
+void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &sold) {
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
         sale.couponCode = coupon.code;
         sale.num = QString::number(int(count->value()));
-        sale.cardNo = buyer.base().cardNo;
+        sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
-        sale.email = buyer.address();
+        sale.email = buyer.emailAddress();
         auto change =
-            buyer.change(coupon.code + QStringLiteral(" × ") + sale.num, begun, {{"coupon_code", coupon.code}});
-        change.typed = typed;
-        change.send = [sale](const Reply<> &done, const Reply<Fault> &failed) {
+            buyer.makeChange(coupon.code + QStringLiteral(" × ") + sale.num, begun, {{"coupon_code", coupon.code}});
+        change.formValues = typed;
+        change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
         };
         change(sold, sold);
@@ -117,21 +118,21 @@ void sellCoupon(const Coupon &coupon, const Done &done)
              send, done);
 }
 
-void sellPackage(const CouponPacks &pack, const QVariantList &details, const Done &done)
+void sellPackage(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
 {
     const Buyer buyer;
     auto *base = new NumericTextinput;
     const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
     });
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &sold) {
-        auto change = buyer.change(pack.code, begun);
-        change.typed = typed;
-        const auto card = buyer.isMember() ? QVariant::fromValue(buyer.base()) : QVariant();
+    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
+        auto change = buyer.makeChange(pack.code, begun);
+        change.formValues = typed;
+        const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(*base->amount());
-        change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
-            CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.address(), {},
-                                                               {}, price, card.isValid(), "F", "CP_SALE",
+        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+            CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.emailAddress(),
+                                                               {}, {}, price, card.isValid(), "F", "CP_SALE",
                                                                QStringLiteral("礼包销售"), "", "", done, failed);
         };
         change(sold, sold);
@@ -139,23 +140,26 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
     openSale(QVariant::fromValue(pack), "coupon_package", buyer,
              {"base", "coupon_base", base,
               FieldRules{.check = required("coupon_no_base", [base] { return base->value() > 0; }),
-                         .shows = [isVariable] { return isVariable; }}},
+                         .isShown = [isVariable] { return isVariable; }}},
              send, done);
 }
 
-QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row, const Done &done)> &sell)
+QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &sell)
 {
-    return {
-        {.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell, .success = "coupon_sold"},
-        quitAction()};
+    return {{.caption = "coupon_sell",
+             .icon = "gift",
+             .isEnabled = &QVariant::isValid,
+             .call = sell,
+             .successMessage = "coupon_sold"},
+            quitAction()};
 }
 
 // Types of coupons, and below those of the selected type that this hotel sold.
-struct Sales : ListScreen<>
+struct CouponTypeList : ListScreen<>
 {
-    Sales()
+    CouponTypeList()
         : ListScreen({.source =
-                          [this](const ListQuery &, const ListAnswer &answer) {
+                          [this](const ListQuery &, const ListCallback &answer) {
                               const auto named = [this, answer](const QVariantList &found) {
                                   kinds = found;
                                   FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
@@ -167,55 +171,55 @@ struct Sales : ListScreen<>
                                   {.field = "coupon_type",
                                    .title = "clazz",
                                    .width = 120,
-                                   .text = [this](const QVariant &type) { return kindOf(type); }},
-                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+                                   .text = [this](const QVariant &type) { return kindText(type); }},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      saleActions(sell), "coupon_sell")
     {
-        sold = new ListView(
+        soldCoupons = new ListView(
             {.source =
-                 [this](const ListQuery &query, const ListAnswer &answer) {
+                 [this](const ListQuery &query, const ListCallback &answer) {
                      const auto type = list->selected().value(0);
                      if (!type.isValid())
                          return answer(QVariantList());
                      FCommonFacadeService::listBySyslistMeta(
                          {}, "couponDetailList",
-                         sqlText(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
-                                 {text(type, "code"), UserManager::getHotelId().toId()}) +
+                         bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
+                                       {text(type, "code"), UserManager::getHotelId().toId()}) +
                              " and " + query.condition,
                          answer);
                  },
              .columns = {{"no", "couponno", 110},
                          {"coupon_name", "coupon", 150},
-                         chosenColumn("sta", "status", 80, couponStates),
+                         choiceColumn("sta", "status", 80, couponStates),
                          {"sale_card_no", "card_no", 110},
                          {"sale_card_mobile", "mobile_gridColumn", 110},
                          {"sale_card_email", "email", 140},
                          {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
              .search = {{"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?"},
                         {"card_no", new QLineEdit, "a.sale_card_no = ?"},
-                        {"mobile_gridColumn", mobileLine(), "a.sale_card_mobile = ?"},
-                        {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = wrongEmail}},
+                        {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?"},
+                        {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = validateEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
-             .searchedOnly = true});
-        connect(list->grid, &Grid::rowsSelected, sold, &ListView::clear);
-        static_cast<QBoxLayout *>(layout())->addWidget(sold, 1);
+             .requiresCondition = true});
+        connect(list->grid, &Grid::rowsSelected, soldCoupons, &ListView::clear);
+        static_cast<QBoxLayout *>(layout())->addWidget(soldCoupons, 1);
     }
 
     // Nobody looks for the next buyer by the last one's telephone.
     void closed() override
     {
-        sold->bar->reset();
-        sold->clear();
+        soldCoupons->searchBar->reset();
+        soldCoupons->clear();
     }
 
-    QString kindOf(const QVariant &type) const
+    QString kindText(const QVariant &type) const
     {
         const auto code = text(type, "coupon_type");
         const auto kind = std::ranges::find(kinds, code, [](const QVariant &kind) { return text(kind, "code"); });
-        return kind == kinds.end() ? code : localValue(*kind, "descript|descriptEn").toString();
+        return kind == kinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
     }
 
-    static void sell(const QVariant &type, const Done &done)
+    static void sell(const QVariant &type, const CompletionHandler &done)
     {
         const auto found = [done](const std::optional<CouponInfoDto> &type) {
             if (!type || type->coupon.isHalt == u'T')
@@ -223,21 +227,21 @@ struct Sales : ListScreen<>
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                 sellCoupon(type->coupon, done);
         };
-        CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"), {UserManager::whileLoggedIn(), found});
+        CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"), {UserManager::sessionContext(), found});
     }
 
     QVariantList kinds;
-    ListView *sold;
+    ListView *soldCoupons;
 };
 
 // With what is in the selected one.
-struct Packages : ListScreen<>
+struct CouponPackageList : ListScreen<>
 {
-    Packages()
+    CouponPackageList()
         : ListScreen({.source =
-                          [](const ListQuery &, const ListAnswer &answer) {
+                          [](const ListQuery &, const ListCallback &answer) {
                               CheckUserAuth::check("coupon!seeCouponPack", {},
-                                                   {UserManager::whileLoggedIn(), [answer] {
+                                                   {UserManager::sessionContext(), [answer] {
                                                         FCommonFacadeService::listBySyslistMeta({}, "couponPacksList",
                                                                                                 {}, answer);
                                                     }});
@@ -245,18 +249,18 @@ struct Packages : ListScreen<>
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 240},
                                   amountColumn("price", "price", 90),
-                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      saleActions(sell), "coupon_sell")
     {
         list->addDetails(new ListView({.source = "couponPacksDetailList",
                                        .columns = {{"coupon_code", "code", 80},
                                                    {"descript|descript_en", "coupon", 150},
                                                    {"quantity", "count_gridColumn", 60},
-                                                   {"is_halt", "cm_halt_label", 70, GridColumn::Tick}}}),
+                                                   {"is_halt", "cm_halt_label", 70, GridColumn::CheckBox}}}),
                          "cpd.coupon_pack_code = ?", "code");
     }
 
-    static void sell(const QVariant &row, const Done &done)
+    static void sell(const QVariant &row, const CompletionHandler &done)
     {
         const auto found = [done](const std::optional<CouponPacks> &pack) {
             if (!pack)
@@ -271,27 +275,27 @@ struct Packages : ListScreen<>
                 sellPackage(pack, details, done);
             };
             FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
-                                                    sqlText(u"cpd.coupon_pack_code = ?", {pack->code}),
-                                                    {UserManager::whileLoggedIn(), open});
+                                                    bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
+                                                    {UserManager::sessionContext(), open});
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::whileLoggedIn(), found});
+        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), found});
     }
 };
 
-struct Uses : ListScreen<QVariantList>
+struct CouponUseList : ListScreen<QVariantList>
 {
-    Uses()
-        : Uses(new MemberCardInput)
+    CouponUseList()
+        : CouponUseList(new MemberCardInput)
     {}
 
-    explicit Uses(MemberCardInput *card)
+    explicit CouponUseList(MemberCardInput *card)
         : ListScreen(
               {.source =
-                   [card](const ListQuery &query, const ListAnswer &answer) {
+                   [card](const ListQuery &query, const ListCallback &answer) {
                        QStringList conditions{"1=1", query.condition};
                        if (!card->text().isEmpty())
-                           conditions << sqlText(u"a.sale_card_id = ?",
-                                                 {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
+                           conditions << bindSqlValues(u"a.sale_card_id = ?",
+                                                       {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
                        // All coupons of the hotel are too many.
                        const auto asked = conditions.join(u' ');
                        if (!asked.contains("a.no =") && !asked.contains("a.sno =") && !asked.contains("a.sale_card_"))
@@ -304,120 +308,123 @@ struct Uses : ListScreen<QVariantList>
                            {"no", "couponno", 110},
                            {"coupon_code", "code", 70},
                            {"coupon_name", "coupon", 150},
-                           chosenColumn("sta", "status", 80, couponStates),
+                           choiceColumn("sta", "status", 80, couponStates),
                            {"sale_card_no", "card_no", 110},
                            {"sale_card_mobile", "mobile_gridColumn", 110},
                            {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                            {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
-               .search = searchWith(card),
-               .severalSelected = true,
-               .opensUnselected = true,
-               .nothingFound = "coupon_none_found"},
+               .search = searchFields(card),
+               .allowsMultiSelection = true,
+               .startsUnselected = true,
+               .emptyText = "coupon_none_found"},
               {{.caption = "coupon_use",
                 .icon = "done",
-                .works = [](const QVariantList &) { return !isOn("coupon", "only_group_Use"); },
-                .right = "coupon!useCoupon",
-                .refusal =
-                    [](const QVariantList &coupons) { return CouponRules::useFault(coupons, DateUtils::serverTime()); },
-                .call = use,
-                .success = "coupon_use_done"},
+                .isEnabled = [](const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); },
+                .permission = "coupon!useCoupon",
+                .refusalReason =
+                    [](const QVariantList &coupons) { return CouponRules::useError(coupons, DateUtils::serverTime()); },
+                .call = redeem,
+                .successMessage = "coupon_use_done"},
                {.caption = "coupon_take_back",
                 .icon = "undo",
-                .right = "coupon!cancelCouponUse",
-                .refusal = notTakenBack,
-                .call = takeBack,
-                .success = "coupon_back_done"},
+                .permission = "coupon!cancelCouponUse",
+                .refusalReason = cancelUseError,
+                .call = cancelUse,
+                .successMessage = "coupon_back_done"},
                {.caption = "coupon_all_fields",
                 .icon = "search",
-                .shows = [card](const QVariantList &) { return isLocked(card); },
-                .right = "member!couponFuzzy",
-                .grantable = true,
-                .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
+                .isShown = [card](const QVariantList &) { return isLocked(card); },
+                .permission = "member!couponFuzzy",
+                .allowsSupervisorOverride = true,
+                .call = [this](const QVariantList &, const CompletionHandler &) { restrictSearchToNumber(false); }},
                quitAction<QVariantList>()})
     {
-        card->use = "coupon";
+        card->purpose = "coupon";
     }
 
     void opened() override
     {
-        setNumberOnly(UserManager::checkAuth("member!couponFuzzy") != "1");
+        restrictSearchToNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
-        list->bar->fields->focusFirst();
+        list->searchBar->fields->focusFirst();
     }
     void closed() override
     {
-        list->bar->reset();
+        list->searchBar->reset();
         list->clear();
     }
 
-    static QList<SearchField> searchWith(MemberCardInput *card)
+    static QList<SearchField> searchFields(MemberCardInput *card)
     {
         const auto cardFault = [card](const QVariant &) {
-            return card->text().isEmpty() || isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
+            return card->text().isEmpty() || hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
             {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
-            {"mobile_gridColumn", mobileLine(), "a.sale_card_mobile = ?",
-             FieldRules{.check = wrongMobile, .locks = {"number"}}},
+            {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
+             FieldRules{.check = validateMobile, .locks = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
              FieldRules{.locks = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
                  return QVariant("I");
              }}};
-        if (isOn("coupon", "open_paper_coupon"))
+        if (isOptionOn("coupon", "open_paper_coupon"))
             fields.insert(1, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
         return fields;
     }
 
-    void setNumberOnly(bool only)
+    void restrictSearchToNumber(bool only)
     {
-        list->bar->fields->lock("number", only);
+        list->searchBar->fields->lock("number", only);
         actions->refresh();
     }
 
     // One for a room says which room is had for it.
-    static void use(const QVariantList &coupons, const Done &done)
+    static void redeem(const QVariantList &coupons, const CompletionHandler &done)
     {
         QStringList numbers;
         for (const auto &coupon : coupons)
             numbers << text(coupon, "no");
         const auto &first = coupons.first();
         const auto isForRoom = [isIt = text(first, "suit_cashier_point") == u"RM"] { return isIt; };
-        const auto send = [=](const QVariantMap &typed, const Done &used) {
-            CouponFacadeService::saveCouponUse(
-                {}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
-                StringUtils::notNull(typed["rmtype"].toString()), StringUtils::notNull(typed["ratecode"].toString()),
-                {}, StringUtils::notNull(typed["remark"].toString()), "", "", "BACKUSE", used);
+        const auto send = [=](const QVariantMap &typed, const CompletionHandler &used) {
+            CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
+                                               StringUtils::nullToEmpty(typed["rmtype"].toString()),
+                                               StringUtils::nullToEmpty(typed["ratecode"].toString()), {},
+                                               StringUtils::nullToEmpty(typed["remark"].toString()), "", "", "BACKUSE",
+                                               used);
         };
-        (new FormDialog(
-             "coupon_use", QVariantMap(),
-             {{{}, "coupon", new QLabel(text(first, "coupon_name") + "  " + numbers.join(", "))},
-              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
-               FieldRules{.check = required("coupon_no_rmtype"), .unknown = "coupon_no_rmtype", .shows = isForRoom}},
-              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
-               FieldRules{
-                   .check = required("coupon_no_ratecode"), .unknown = "coupon_no_ratecode", .shows = isForRoom}},
-              {"remark", "remark", new QLineEdit}},
-             send))
+        (new FormDialog("coupon_use", QVariantMap(),
+                        {{{}, "coupon", new QLabel(text(first, "coupon_name") + "  " + numbers.join(", "))},
+                         {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
+                          FieldRules{.check = required("coupon_no_rmtype"),
+                                     .unknownCodeError = "coupon_no_rmtype",
+                                     .isShown = isForRoom}},
+                         {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
+                          FieldRules{.check = required("coupon_no_ratecode"),
+                                     .unknownCodeError = "coupon_no_ratecode",
+                                     .isShown = isForRoom}},
+                         {"remark", "remark", new QLineEdit}},
+                        send))
             ->open(done);
     }
 
-    static QString notTakenBack(const QVariantList &coupons)
+    static QString cancelUseError(const QVariantList &coupons)
     {
         const bool isHotel = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
-        return CouponRules::takeBackFault(coupons,
-                                          {isHotel ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
-                                           UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
+        return CouponRules::cancelUseError(coupons,
+                                           {isHotel ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
+                                            UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
     }
 
-    static void takeBack(const QVariantList &coupons, const Done &done)
+    static void cancelUse(const QVariantList &coupons, const CompletionHandler &done)
     {
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        const auto send = [ids](const QVariantMap &typed, const Done &isBack) {
-            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::notNull(typed["remark"].toString()), "",
+        const auto send = [ids](const QVariantMap &typed, const CompletionHandler &isBack) {
+            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::nullToEmpty(typed["remark"].toString()), "",
                                                      isBack);
         };
         (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
@@ -426,7 +433,7 @@ struct Uses : ListScreen<QVariantList>
 };
 
 template <class Page>
-QWidget *page()
+QWidget *createPage()
 {
     return new Page;
 }
@@ -434,7 +441,9 @@ QWidget *page()
 } // namespace
 
 CouponClient::CouponClient()
-    : TabScreen({{"coupon", page<Sales>}, {"coupon_uses", page<Uses>}, {"coupon_package", page<Packages>}})
+    : TabScreen({{"coupon", createPage<CouponTypeList>},
+                 {"coupon_uses", createPage<CouponUseList>},
+                 {"coupon_package", createPage<CouponPackageList>}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

@@ -13,7 +13,7 @@ static QVariant level(const QVariant &card)
 {
     const auto code = value(card, "cardLevel").toString();
     const auto known = LocalDBUtil::getCardLevelExtraInfo(code);
-    return known.code.isEmpty() ? code : localValue(QVariant::fromValue(known), "descript|descriptEn");
+    return known.code.isEmpty() ? code : localizedValue(QVariant::fromValue(known), "descript|descriptEn");
 }
 
 static constexpr CodeList ownCards{
@@ -29,30 +29,31 @@ CouponMemberDetailClient::CouponMemberDetailClient()
 
 ListView *CouponMemberDetailClient::makeList(int history)
 {
-    auto *card = new SuggestDataInput(ownCards, [this](const SuggestAnswer &cards) {
-        CardFacadeService::listCardByMemberId(plainText(value(member, "memberId")), cards);
+    auto *card = new SuggestDataInput(ownCards, [this](const SuggestCallback &cards) {
+        CardFacadeService::listCardByMemberId(valueToText(value(member, "memberId")), cards);
     });
-    const auto find = [=, this](const ListQuery &query, const ListAnswer &answer) {
-        const auto owner = plainText(value(member, "memberId")), ofCard = query.fields["card"].toString();
+    const auto find = [=, this](const ListQuery &query, const ListCallback &answer) {
+        const auto owner = valueToText(value(member, "memberId")), ofCard = query.fields["card"].toString();
         if (owner.isEmpty())
             return answer(QVariantList());
         CouponFacadeService::findCouponDetailByMerMemberId(
             UserManager::getHotelGroupId(), ofCard.isEmpty() ? owner : ofCard, ofCard.isEmpty() ? 1 : 2, history,
-            StringUtils::notNull(query.fields["sta"].toString()), StringUtils::notNull(query.fields["code"].toString()),
-            QString::number(std::max(1, query.page)), QString::number(query.size), answer);
+            StringUtils::nullToEmpty(query.fields["sta"].toString()),
+            StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
+            QString::number(query.size), answer);
     };
     return new ListView(
         {.source = find,
          .columns = {{"no", "couponno", 130},
                      {"couponCode", "code", 90},
                      {"couponName", "coupon", 220},
-                     chosenColumn("sta", "status", 90, couponStates),
+                     choiceColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, dayFormat}},
-         .search = {{.caption = "card_no", .field = card, .condition = "card", .atOnce = true},
+         .search = {{.caption = "card_no", .field = card, .condition = "card", .searchesOnEdit = true},
                     {"code", new SuggestDataInput(CodeList{}, serverList("couponCodeHotelList")), "code"},
                     {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
-         .opensLoaded = true,
+         .loadsWhenOpened = true,
          .pageSize = 50});
 }
 
@@ -67,7 +68,7 @@ void CouponMemberDetailClient::opened()
 {
     for (int tab = 0; tab < 2; ++tab)
         if (auto *list = tabs->page<ListView>(tab)) {
-            list->bar->reset();
+            list->searchBar->reset();
             list->clear();
         }
     tabs->open(0);

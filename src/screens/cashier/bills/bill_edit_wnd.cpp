@@ -11,7 +11,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -20,7 +20,7 @@
 
 namespace {
 
-GridColumn date(const char *name, const char *title, int width, const char *format)
+GridColumn editableDateColumn(const char *name, const char *title, int width, const char *format)
 {
     GridColumn column{name, title, width, GridColumn::Text, format};
     column.editor = [format](QWidget *parent, const QVariant &) {
@@ -31,14 +31,14 @@ GridColumn date(const char *name, const char *title, int width, const char *form
     return column;
 }
 
-GridColumn text(const char *name, const char *title, int width)
+GridColumn editableTextColumn(const char *name, const char *title, int width)
 {
     GridColumn column{name, title, width};
     column.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
     return column;
 }
 
-GridColumn amount(const char *name, const char *title)
+GridColumn editableAmountColumn(const char *name, const char *title)
 {
     GridColumn column{name, title, 100};
     column.editor = NumericTextinputEditor;
@@ -58,24 +58,25 @@ BillEditWnd::BillEditWnd(const BillView &bill)
                                    {"companyName", "company", new QLineEdit},
                                    {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
                                    {"groupName", "group", new QLineEdit},
-                                   {"arr", "arr_date", pastTimeField()},
+                                   {"arr", "arr_date", makePastDateTimeField()},
                                    {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
-                                   {"dep", "dep_date", pastTimeField()},
+                                   {"dep", "dep_date", makePastDateTimeField()},
                                    {"rate", "bill_rate", new NumericTextinput}});
     fields->lock("accnt", true);
     fields->show(bill.parameters);
 
-    lines->setColumns({date("date", "date", 110, "YYYY-MM-DD"), text("code", "code", 110),
-                       text("text", "descript", 220), date("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
-                       amount("charge", "bill_charge"), amount("pay", "payment")});
+    lines->setColumns({editableDateColumn("date", "date", 110, "YYYY-MM-DD"), editableTextColumn("code", "code", 110),
+                       editableTextColumn("text", "descript", 220),
+                       editableDateColumn("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
+                       editableAmountColumn("charge", "bill_charge"), editableAmountColumn("pay", "payment")});
     connect(fields, &FieldTable::edited, this, [this] { isEdited = true; });
-    connect(lines, &Grid::edited, this, &BillEditWnd::changed);
+    connect(lines, &Grid::edited, this, &BillEditWnd::markEdited);
 
     const auto button = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
         auto *button = new QPushButton(icon(name), {});
         setText(button, text);
         connect(button, &QPushButton::clicked, this, press);
-        shortcut(button, Qt::ALT | Qt::Key(key));
+        bindShortcut(button, Qt::ALT | Qt::Key(key));
         return button;
     };
     setLook(totals, "title");
@@ -90,25 +91,25 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     if (!bill.listMetaCode.isEmpty())
         CodeFacadeService::getSysListMetaByCode(
             bill.listMetaCode, {this, [this](const std::optional<SysListMeta> &list) {
-                                    const auto statement = BillEdition::statement(list ? list->sqlDefine : QString(),
-                                                                                  this->bill.filterSql);
+                                    const auto statement = BillCorrection::linesSql(list ? list->sqlDefine : QString(),
+                                                                                    this->bill.filterSql);
                                     if (!statement.isEmpty())
                                         BillFacadeService::listBillLines(
-                                            statement, {this, [this](const QVariantList &rows) { load(rows); }});
+                                            statement, {this, [this](const QVariantList &rows) { showLines(rows); }});
                                 }});
 }
 
-void BillEditWnd::load(const QVariantList &rows)
+void BillEditWnd::showLines(const QVariantList &rows)
 {
-    const auto loaded = BillEdition::lines(bill.listMetaCode, rows);
-    original = BillEdition::sums(loaded);
+    const auto loaded = BillCorrection::parseLines(bill.listMetaCode, rows);
+    originalSums = BillCorrection::sumLines(loaded);
     lines->setRows(loaded);
     upRefrs();
 }
 
 void BillEditWnd::addLine()
 {
-    auto line = BillEdition::newLine(bill.listMetaCode);
+    auto line = BillCorrection::newLine(bill.listMetaCode);
     static int added = 0;
     line["id"] = --added;
     const auto selected = lines->selectedItem();
@@ -118,7 +119,7 @@ void BillEditWnd::addLine()
     // What it is for comes first; a company's statement says that in place of a code.
     lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(line.contains("date") ? 2 : 1));
     lines->setFocus();
-    changed();
+    markEdited();
 }
 
 void BillEditWnd::removeLine()
@@ -129,10 +130,10 @@ void BillEditWnd::removeLine()
     const int row = lines->model()->find(selected);
     lines->model()->removeRow(row);
     lines->select(lines->rows().value(qMin(row, lines->model()->rowCount() - 1)));
-    changed();
+    markEdited();
 }
 
-void BillEditWnd::changed()
+void BillEditWnd::markEdited()
 {
     isEdited = true;
     upRefrs();
@@ -141,42 +142,42 @@ void BillEditWnd::changed()
 // What no longer comes to what the folio says is red.
 void BillEditWnd::upRefrs()
 {
-    const auto sums = BillEdition::sums(lines->rows());
+    const auto sums = BillCorrection::sumLines(lines->rows());
     const auto part = [](const char *caption, Money now, Money before) {
         return QStringLiteral("%1 <font color='%2'>%3</font>")
             .arg(Language::text(caption), Theme::colour(now == before ? Theme::Text : Theme::Error).name(),
                  now.toString());
     };
-    totals->setText(QStringList{part("bill_charge", sums.charge, original.charge),
-                                part("payment", sums.pay, original.pay),
-                                part("balance", sums.balance(), original.balance())}
+    totals->setText(QStringList{part("bill_charge", sums.charge, originalSums.charge),
+                                part("payment", sums.pay, originalSums.pay),
+                                part("balance", sums.balance(), originalSums.balance())}
                         .join("&nbsp;&nbsp;&nbsp;"));
 }
 
 void BillEditWnd::focusFirst() { fields->focusFirst(); }
 
-void BillEditWnd::sure()
+void BillEditWnd::saveEdition()
 {
     setFocus(); // what is still being typed counts
-    if (returnToLeft(this))
+    if (focusInvalidField(this))
         return;
-    const auto sums = BillEdition::sums(lines->rows());
-    if (sums != original &&
+    const auto sums = BillCorrection::sumLines(lines->rows());
+    if (sums != originalSums &&
         SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {
         TheAlert::show(Language::text("total_money_not_modify"));
         return;
     }
     auto edition = bill;
-    fields->take(edition.parameters);
+    fields->writeTo(edition.parameters);
     edition.parameters["charge"] = sums.charge.toString();
     edition.parameters["pay"] = sums.pay.toString();
     BillFacadeService::saveBillEdition(
         edition.parameters, lines->rows(),
         {this, [this, edition](const QString &head) mutable {
              edition.listMetaCode = "checkOutBillEdit";
-             edition.filterSql =
-                 sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
-                         {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
+             edition.filterSql = bindSqlValues(
+                 u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
+                 {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
              isEdited = false;
              Q_EMIT toPrintEvent(edition);
          }});

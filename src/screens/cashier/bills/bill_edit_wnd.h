@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/bill/bill.h"
-#include "hotel/bill/bill_edition.h"
+#include "hotel/bill/bill_correction.h"
 
 #include <QFrame>
 
@@ -19,7 +19,7 @@ public:
     explicit BillEditWnd(const BillView &bill);
 
     void focusFirst();
-    void sure();
+    void saveEdition();
     bool isEdited = false; // since it was saved for printing
 
 Q_SIGNALS:
@@ -27,15 +27,15 @@ Q_SIGNALS:
     void toPrintEvent(const BillView &edition);
 
 private:
-    void load(const QVariantList &rows);
+    void showLines(const QVariantList &rows);
     void addLine();
     void removeLine();
-    void changed();
+    void markEdited();
     void upRefrs();
 
     BillView bill;
     FieldTable *fields;
     Grid *lines;
     QLabel *totals;
-    BillEdition::Sums original;
+    BillCorrection::Sums originalSums;
 };

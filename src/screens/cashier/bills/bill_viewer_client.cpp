@@ -10,7 +10,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/bills/signature_wnd.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/report/report_view.h"
@@ -20,7 +20,7 @@
 
 BillViewerClient::BillViewerClient()
     : printBtn(pushButton("print", this, [this] { print(); }))
-    , editBtn(pushButton("bill_edit", this, [this] { edit(); }))
+    , editBtn(pushButton("bill_edit", this, [this] { toggleEditor(); }))
     , signBtn(pushButton("bill_sign", this, [this] { sign(); }))
     , closePdfBtn(new QPushButton)
 {
@@ -34,12 +34,12 @@ BillViewerClient::BillViewerClient()
         closePdfBtn->hide();
         ESignatureUtil::getInstance().closePdfView();
     });
-    connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
+    connect(view, &ReportView::pagesLoaded, this, &BillViewerClient::handlePagesLoaded);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
             sign();
     });
-    shortcut(printBtn, Qt::ALT | Qt::Key_P);
+    bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
     for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
         connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);
     connect(&ESignatureUtil::getInstance(), &ESignatureUtil::finish, view, &ReportView::reload);
@@ -50,42 +50,42 @@ void BillViewerClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     bill = toRecord<BillView>(data);
-    view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
-               PageZoom::from(option("system", "report_scaling")));
-    showButtons();
+    view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
+               PageZoom::fromOption(optionValue("system", "report_scaling")));
+    updateButtons();
 }
 
 // Guests see each other's papers neither on their screen nor on the pad.
 void BillViewerClient::closed()
 {
-    if (guestWindow)
-        guestWindow->close();
+    if (signatureWindow)
+        signatureWindow->close();
     closePdfBtn->click();
 }
 
-void BillViewerClient::arrived()
+void BillViewerClient::handlePagesLoaded()
 {
     if (std::exchange(bill.signNow, false))
         sign();
     if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
-        printAll(bill.printCount, {this, [this](bool printed) {
-                                       if (printed && container())
-                                           container()->canBackward() ? container()->pop()
-                                                                      : container()->unloadClient();
-                                   }});
+        printPages(bill.printCount, {this, [this](bool printed) {
+                                         if (printed && container())
+                                             container()->canBackward() ? container()->pop()
+                                                                        : container()->unloadClient();
+                                     }});
 }
 
 void BillViewerClient::print()
 {
     if (editor)
-        editor->sure();
+        editor->saveEdition();
     else if (PrinterUtil::isInAppPrint())
-        printAll(1, {});
+        printPages(1, {});
     else
-        BillUtil::print(asDocument(bill));
+        BillUtil::print(toReportDocument(bill));
 }
 
-void BillViewerClient::printAll(int copies, const Reply<bool> &printed)
+void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 {
     view->print(Language::text("print_bills"), copies,
                 {this, [printed](bool isPrinted) {
@@ -96,34 +96,34 @@ void BillViewerClient::printAll(int copies, const Reply<bool> &printed)
                  }});
 }
 
-void BillViewerClient::edit()
+void BillViewerClient::toggleEditor()
 {
     const bool begins = !editor;
     if (begins) {
         editor = new BillEditWnd(bill);
         connect(editor, &BillEditWnd::toPrintEvent, this,
-                [](const BillView &edition) { BillUtil::print(asDocument(edition)); });
+                [](const BillView &edition) { BillUtil::print(toReportDocument(edition)); });
     }
     const auto change = [this, begins] {
         view->setEditor(begins ? editor.data() : nullptr);
         begins ? editor->focusFirst() : view->setFocus();
-        showButtons();
+        updateButtons();
     };
-    begins ? change() : leaving({this, change});
+    begins ? change() : confirmLeave({this, change});
 }
 
 // Guests sign what the folio says.
-void BillViewerClient::showButtons()
+void BillViewerClient::updateButtons()
 {
     setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
     editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
     signBtn->setVisible(!editor);
 }
 
-void BillViewerClient::leaving(const Reply<> &go)
+void BillViewerClient::confirmLeave(const Callback<> &go)
 {
     if (editor && editor->isEdited)
-        TheAlert::ask(Language::text("bill_edit_lost"), go);
+        TheAlert::confirm(Language::text("bill_edit_lost"), go);
     else
         go();
 }
@@ -137,7 +137,7 @@ void BillViewerClient::sign()
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
-    else if (!SignAnchor::isIn(view->xml()))
+    else if (!SignAnchor::existsIn(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasScreen)
         signOnSecondScreen(bill);
@@ -148,38 +148,38 @@ void BillViewerClient::sign()
             if (isSigned)
                 view->reload();
         });
-        DeskDevices::signOnTablet(asDocument(bill));
+        DeskDevices::requestTabletSignature(toReportDocument(bill));
     } else
         signOnPad();
 }
 
 void BillViewerClient::signOnSecondScreen(BillView wanted)
 {
-    if (guestWindow)
-        guestWindow->close();
+    if (signatureWindow)
+        signatureWindow->close();
     wanted.laguage = "C";
-    guestWindow = new SignatureWnd(wanted);
-    connect(guestWindow, &SignatureWnd::finished, this, [this, wanted] { signedOnSecondScreen(wanted); });
-    connect(guestWindow, &SignatureWnd::refused, this, [](const QString &why) { TheAlert::show(why); });
-    guestWindow->open(window()->screen());
+    signatureWindow = new SignatureWnd(wanted);
+    connect(signatureWindow, &SignatureWnd::finished, this, [this, wanted] { confirmGuestSignature(wanted); });
+    connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &why) { TheAlert::show(why); });
+    signatureWindow->open(window()->screen());
 }
 
 // Reception may look at another bill by then.
-void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
+void BillViewerClient::confirmGuestSignature(const BillView &wanted)
 {
     view->reload();
-    auto *question = TheAlert::show(Language::text("sign_complete"), Language::infoAlert(),
-                                    TheAlert::YES | TheAlert::CANCEL, nullptr,
-                                    {this,
-                                     [this, wanted](TheAlert::Button pressed) {
-                                         if (pressed == TheAlert::YES && guestWindow)
-                                             guestWindow->close();
-                                         else if (pressed == TheAlert::CANCEL)
-                                             guestWindow ? guestWindow->sign() : signOnSecondScreen(wanted);
-                                     }},
-                                    {.defaultButtonFlag = TheAlert::YES,
-                                     .cancelLabel = Language::text("sign_again"),
-                                     .yesLabel = Language::text("sure")});
+    auto *question = TheAlert::show(
+        Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+        {this,
+         [this, wanted](TheAlert::Button pressed) {
+             if (pressed == TheAlert::YES && signatureWindow)
+                 signatureWindow->close();
+             else if (pressed == TheAlert::CANCEL)
+                 signatureWindow ? signatureWindow->requestSignature() : signOnSecondScreen(wanted);
+         }},
+        {.defaultButtonFlag = TheAlert::YES,
+         .cancelLabel = Language::text("sign_again"),
+         .yesLabel = Language::text("sure")});
     question->dragTo({question->x(), 0}); // or it would cover what it asks about
     window()->raise();
     window()->activateWindow();
@@ -187,8 +187,8 @@ void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
 
 void BillViewerClient::signOnPad()
 {
-    const auto anchor = SignAnchor::read(view->xml());
+    const auto anchor = SignAnchor::fromXml(view->xml());
     if (!anchor.error.isEmpty())
         return void(TheAlert::show(anchor.error));
-    ESignatureUtil::getInstance().wacomSignature(asDocument(bill), anchor);
+    ESignatureUtil::getInstance().wacomSignature(toReportDocument(bill), anchor);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "base/reply.h"
+#include "base/callback.h"
 #include "hotel/bill/bill.h"
 
 class BillEditWnd;
@@ -19,23 +19,23 @@ public:
 
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
-    void leaving(const Reply<> &go) override;
+    void confirmLeave(const Callback<> &go) override;
     void closed() override;
 
 private:
-    void arrived();
+    void handlePagesLoaded();
     void print();
-    void printAll(int copies, const Reply<bool> &printed);
+    void printPages(int copies, const Callback<bool> &printed);
     void sign();
     void signOnSecondScreen(BillView wanted);
-    void signedOnSecondScreen(const BillView &wanted);
+    void confirmGuestSignature(const BillView &wanted);
     void signOnPad();
-    void edit();
-    void showButtons();
+    void toggleEditor();
+    void updateButtons();
 
     BillView bill;
     QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
     ReportView *view;
     QPointer<BillEditWnd> editor;
-    QPointer<SignatureWnd> guestWindow;
+    QPointer<SignatureWnd> signatureWindow;
 };

@@ -16,19 +16,20 @@
 
 namespace {
 
-const QString unsignedBill = QStringLiteral("wacom_temp.pdf"), signedBill = QStringLiteral("wacom_temp_preview.pdf");
-constexpr qint64 largestPicture = 10'000'000;
+const QString unsignedFileName = QStringLiteral("wacom_temp.pdf"),
+              signedFileName = QStringLiteral("wacom_temp_preview.pdf");
+constexpr qint64 maxPictureSize = 10'000'000;
 
 QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {}); }
 
 void clearFolder(const QString &path)
 {
-    for (const auto &name : {unsignedBill, signedBill})
+    for (const auto &name : {unsignedFileName, signedFileName})
         QFile::remove(path + '/' + name);
 }
 
 // The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
-QByteArray pictureOf(const DeviceReply &reply)
+QByteArray readPicture(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
@@ -36,7 +37,7 @@ QByteArray pictureOf(const DeviceReply &reply)
     QFile picture(file.filePath());
     if (!isShared || !file.isFile())
         return content;
-    if (content.isEmpty() && file.size() <= largestPicture && picture.open(QFile::ReadOnly))
+    if (content.isEmpty() && file.size() <= maxPictureSize && picture.open(QFile::ReadOnly))
         content = picture.readAll();
     picture.remove();
     return content;
@@ -54,29 +55,29 @@ ESignatureUtil &ESignatureUtil::getInstance()
 
 // Ends with the login.
 ESignatureUtil::ESignatureUtil()
-    : QObject(UserManager::whileLoggedIn())
+    : QObject(UserManager::sessionContext())
 {
     clearFolder(sharePath()); // what a program that crashed left there
     connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &place)
+void ESignatureUtil::wacomSignature(const ReportDocument &wanted, const SignAnchor &place)
 {
     if (!isSigning) {
-        begin(wanted, place);
+        startSigning(wanted, place);
         return;
     }
     TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {this,
                     [=, this](TheAlert::Button pressed) {
                         if (pressed == TheAlert::CANCEL)
-                            begin(wanted, place);
+                            startSigning(wanted, place);
                     }},
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
+void ESignatureUtil::startSigning(const ReportDocument &wanted, const SignAnchor &place)
 {
     isOnPad = isStoring = false;
     bill = wanted;
@@ -84,64 +85,65 @@ void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
         bill.language = "C";
     anchor = place;
     isSigning = true;
-    job = std::make_unique<QObject>();
+    requestContext = std::make_unique<QObject>();
     delete pad;
     pad = new DeviceChannel(
-        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { captured(reply); },
-        [this](const QString &error) { fail(error, Language::infoAlert()); });
-    fetch(unsignedBill, "10");
+        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleCapture(reply); },
+        [this](const QString &error) { reportFailure(error, Language::infoAlert()); });
+    showOnPad(unsignedFileName, "10");
 }
 
 // Shows the bill on the pad, as the hotel has it now.
-void ESignatureUtil::fetch(const QString &fileName, const QString &command)
+void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
 {
     const auto title = Language::infoAlert();
     const auto show = [=, this](const QByteArray &pdf) {
         const auto path = QDir(sharePath()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
-            return fail(Language::text("sign_pdf_damaged"), title);
+            return reportFailure(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
         if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
-            return fail(Language::text("sign_folder_missing"), title);
-        isOnPad = pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path));
+            return reportFailure(Language::text("sign_folder_missing"), title);
+        isOnPad = pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
         if (!isOnPad)
-            fail({}, {});
+            reportFailure({}, {});
     };
     BillFacadeService::getPdfDataWacom(
         {}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, bill.language,
-        {job.get(), show}, {job.get(), [=, this](const Fault &) { fail(Language::text("sign_pdf_failed"), title); }});
+        {requestContext.get(), show},
+        {requestContext.get(), [=, this](const Fault &) { reportFailure(Language::text("sign_pdf_failed"), title); }});
 }
 
-void ESignatureUtil::captured(const DeviceReply &reply)
+void ESignatureUtil::handleCapture(const DeviceReply &reply)
 {
     const bool saysNothing = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
     if (!isSigning || saysNothing)
         return;
-    QFile::remove(sharePath() + '/' + unsignedBill);
+    QFile::remove(sharePath() + '/' + unsignedFileName);
     if (!reply.isSuccess())
-        return fail(reply.field(2), Language::text("sign_failed"));
-    const auto picture = pictureOf(reply);
+        return reportFailure(reply.field(2), Language::text("sign_failed"));
+    const auto picture = readPicture(reply);
     if (picture.isEmpty())
-        return fail(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+        return reportFailure(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoring = true;
-    storeSignature(picture, anchor, {job.get(), [this](const QString &error, const QString &title) {
+    storeSignature(picture, anchor, {requestContext.get(), [this](const QString &error, const QString &title) {
                                          isStoring = false;
                                          if (!error.isEmpty())
-                                             return fail(error, title);
+                                             return reportFailure(error, title);
                                          isSigning = false;
-                                         keepSigned();
+                                         storeSignedBill();
                                          Q_EMIT finish();
                                          if (isOnPad)
-                                             fetch(signedBill, "20");
+                                             showOnPad(signedFileName, "20");
                                      }});
 }
 
 // What fails once the hotel has the signature only takes the signed bill off the pad.
-void ESignatureUtil::fail(const QString &text, const QString &title)
+void ESignatureUtil::reportFailure(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);
-    QFile::remove(sharePath() + '/' + unsignedBill);
+    QFile::remove(sharePath() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isOnPad)
         Q_EMIT stop();
 }
@@ -152,14 +154,14 @@ void ESignatureUtil::closePdfView()
     // A signature that is there already is still stored.
     if (!isStoring) {
         isSigning = false;
-        job.reset();
+        requestContext.reset();
     }
     if (std::exchange(isOnPad, false) && pad)
-        pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
+        pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
 }
 
 // At once: the user may log out before the pad's preview is closed.
-void ESignatureUtil::keepSigned()
+void ESignatureUtil::storeSignedBill()
 {
     if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
         billType = anchor.extraFlagIndex() == 20 ? "register" : "account";

@@ -14,7 +14,7 @@ public:
     static ESignatureUtil &getInstance();
 
     // One bill at a time: while a guest is signing, the user decides whether to begin anew.
-    void wacomSignature(const Document &bill, const SignAnchor &anchor);
+    void wacomSignature(const ReportDocument &bill, const SignAnchor &anchor);
     // Takes the bill off the pad, signed or not.
     void closePdfView();
 
@@ -24,16 +24,16 @@ Q_SIGNALS:
 
 private:
     ESignatureUtil();
-    void begin(const Document &bill, const SignAnchor &anchor);
-    void fetch(const QString &fileName, const QString &command);
-    void captured(const DeviceReply &reply);
-    void fail(const QString &text, const QString &title);
-    void keepSigned();
+    void startSigning(const ReportDocument &bill, const SignAnchor &anchor);
+    void showOnPad(const QString &fileName, const QString &command);
+    void handleCapture(const DeviceReply &reply);
+    void reportFailure(const QString &text, const QString &title);
+    void storeSignedBill();
 
-    Document bill;
+    ReportDocument bill;
     SignAnchor anchor;
     QPointer<DeviceChannel> pad;
     bool isSigning = false, isStoring = false, isOnPad = false;
-    QString billType;             // "register" or "account"
-    std::unique_ptr<QObject> job; // what is asked for one signature ends with the next one
+    QString billType;                        // "register" or "account"
+    std::unique_ptr<QObject> requestContext; // what is asked for one signature ends with the next one
 };

@@ -29,7 +29,7 @@ constexpr auto files =
     "a.`file_type` "
     "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
-void findFiles(const ListQuery &, const ListAnswer &show) { FCommonFacadeService::listBySql(fromatSql(files), show); }
+void findFiles(const ListQuery &, const ListCallback &show) { FCommonFacadeService::listBySql(fromatSql(files), show); }
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 
@@ -51,7 +51,7 @@ QString idOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()
 
 } // namespace
 
-void deletePreviews(qint64 now)
+void deleteOldPreviews(qint64 now)
 {
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
@@ -73,38 +73,38 @@ ListBillFile::ListBillFile()
                                      {"createDatetime", "file_created", 150, GridColumn::Text, time},
                                      {"modifyDatetime", "file_modified", 150, GridColumn::Text, time}},
                          .identity = "fileId",
-                         .names = "guestName createDatetime"});
+                         .nameFields = "guestName createDatetime"});
     progress->hide();
 
-    auto *actions =
-        new ListActions(list, {{.caption = "download",
-                                .icon = "download",
-                                .works = &QVariant::isValid,
-                                .call = [this](const QVariant &file, const Done &) { download(file); }},
-                               {.caption = "preview",
-                                .icon = "picture",
-                                .works = &QVariant::isValid,
-                                .call = [this](const QVariant &file, const Done &) { load(file, openPreview); }},
-                               {.caption = "print",
-                                .icon = "print",
-                                .works = &QVariant::isValid,
-                                .call =
-                                    [this](const QVariant &file, const Done &) {
-                                        load(file, [](const QByteArray &content) {
-                                            DeskDevices::print(IntSocketUtil::printFile(content));
-                                        });
-                                    }},
-                               {.caption = "delete_label",
-                                .icon = "delete",
-                                .works = &QVariant::isValid,
-                                .question = "signed_bill_delete",
-                                .call = [this](const QVariant &file, const Done &done) { remove(file, done); }},
-                               quitAction("close_label")});
+    auto *actions = new ListActions(
+        list, {{.caption = "download",
+                .icon = "download",
+                .isEnabled = &QVariant::isValid,
+                .call = [this](const QVariant &file, const CompletionHandler &) { download(file); }},
+               {.caption = "preview",
+                .icon = "picture",
+                .isEnabled = &QVariant::isValid,
+                .call = [this](const QVariant &file, const CompletionHandler &) { loadContent(file, openPreview); }},
+               {.caption = "print",
+                .icon = "print",
+                .isEnabled = &QVariant::isValid,
+                .call =
+                    [this](const QVariant &file, const CompletionHandler &) {
+                        loadContent(file, [](const QByteArray &content) {
+                            DeskDevices::print(IntSocketUtil::printFile(content));
+                        });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .isEnabled = &QVariant::isValid,
+                .question = "signed_bill_delete",
+                .call = [this](const QVariant &file, const CompletionHandler &done) { remove(file, done); }},
+               quitAction("close_label")});
     Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
     setRefreshEnable(true);
 }
 
-ListBillFile::~ListBillFile() { deletePreviews(); }
+ListBillFile::~ListBillFile() { deleteOldPreviews(); }
 
 void ListBillFile::opened()
 {
@@ -115,7 +115,7 @@ void ListBillFile::opened()
 void ListBillFile::refresh()
 {
     list->search();
-    deletePreviews(QDateTime::currentMSecsSinceEpoch());
+    deleteOldPreviews(QDateTime::currentMSecsSinceEpoch());
 }
 
 void ListBillFile::download(const QVariant &file)
@@ -135,13 +135,13 @@ void ListBillFile::download(const QVariant &file)
                                          }}});
 }
 
-void ListBillFile::load(const QVariant &file, std::function<void(const QByteArray &content)> use)
+void ListBillFile::loadContent(const QVariant &file, std::function<void(const QByteArray &content)> use)
 {
     FileUtil::loadFile(idOf(file), {.done = {this, std::move(use)},
                                     .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
-void ListBillFile::remove(const QVariant &file, const Done &done)
+void ListBillFile::remove(const QVariant &file, const CompletionHandler &done)
 {
     UploadFile wanted;
     wanted.id = value(file, "fileId").toDouble();

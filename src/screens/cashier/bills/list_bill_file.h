@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-class Done;
+class CompletionHandler;
 class ListView;
 class QProgressBar;
 
@@ -22,12 +22,12 @@ public:
 
 private:
     void download(const QVariant &file);
-    void load(const QVariant &file, std::function<void(const QByteArray &content)> use);
-    void remove(const QVariant &file, const Done &done);
+    void loadContent(const QVariant &file, std::function<void(const QByteArray &content)> use);
+    void remove(const QVariant &file, const CompletionHandler &done);
 
     ListView *list;
     QProgressBar *progress;
 };
 
 // Copies that were made to look at them, and are older than ten minutes by then.
-void deletePreviews(qint64 now = std::numeric_limits<qint64>::max());
+void deleteOldPreviews(qint64 now = std::numeric_limits<qint64>::max());

@@ -14,8 +14,8 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/grids/record_model.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/theme.h"
 
@@ -24,10 +24,13 @@ namespace {
 constexpr CodeList SuggestBill{.key = "billCode",
                                .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString keptAs(const BillScene &scene) { return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode; }
+QString lastChoiceKey(const BillScene &scene)
+{
+    return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
+}
 
 // As the hotel has set it up.
-QVariantMap usual(const QVariantList &bills)
+QVariantMap defaultChoice(const QVariantList &bills)
 {
     auto chosen = bills.first();
     for (const auto &bill : bills)
@@ -39,13 +42,13 @@ QVariantMap usual(const QVariantList &bills)
 }
 
 // What was chosen last time is offered first.
-QVariantMap offer(const BillScene &scene, const QVariantList &bills)
+QVariantMap initialChoice(const BillScene &scene, const QVariantList &bills)
 {
-    const auto last = EncryptedLocalStoreUtil::getItem(keptAs(scene)).split(u'|');
+    const auto last = EncryptedLocalStoreUtil::getItem(lastChoiceKey(scene)).split(u'|');
     for (const auto &bill : bills)
         if (last.size() == 3 && value(bill, "billCode") == QVariant(last[0]))
             return {{"billCode", last[0]}, {"copies", last[1].toInt()}, {"language", last[2]}};
-    return usual(bills);
+    return defaultChoice(bills);
 }
 
 BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
@@ -60,7 +63,7 @@ BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVa
     bill.printCount = choice["copies"].toInt();
     for (const auto &row : bills)
         if (value(row, "billCode") == QVariant(bill.billCode))
-            bill.name = localValue(row, "descript|descriptEn").toString();
+            bill.name = localizedValue(row, "descript|descriptEn").toString();
     return bill;
 }
 
@@ -69,57 +72,58 @@ void print(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
-        BillUtil::show(bill);
+        BillUtil::openViewer(bill);
     else
-        BillUtil::print(asDocument(bill), bill.printCount);
+        BillUtil::print(toReportDocument(bill), bill.printCount);
 }
 
 // Somebody types the next thing meanwhile.
-void printByItself(const BillView &bill)
+void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
-        return BillUtil::print(asDocument(bill), bill.printCount);
-    findBillPages(bill, {},
-                  {UserManager::whileLoggedIn(), [bill](const QString &xml) {
-                       const auto pages = ReportPages::read(xml);
-                       if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
-                           return sayInPassing(Language::text("print_success"));
-                       TheAlert::show(
-                           bill.name + ": " +
-                           LanguageUtil::getMessage(Language::text("print_faild"), Language::text("printer_missing")));
-                   }});
+        return BillUtil::print(toReportDocument(bill), bill.printCount);
+    fetchBillPages(bill, {},
+                   {UserManager::sessionContext(), [bill](const QString &xml) {
+                        const auto pages = ReportPages::fromXml(xml);
+                        if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
+                            return showToast(Language::text("print_success"));
+                        TheAlert::show(
+                            bill.name + ": " +
+                            LanguageUtil::getMessage(Language::text("print_faild"), Language::text("printer_missing")));
+                    }});
 }
 
-void choose(const BillScene &scene, const QVariantList &bills)
+void chooseBill(const BillScene &scene, const QVariantList &bills)
 {
     const bool byItself = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
         const auto why = Language::text("print_no_bill");
-        return byItself ? NoticeBar::say("print", why) : void(TheAlert::show(why));
+        return byItself ? NoticeBar::showNotice("print", why) : void(TheAlert::show(why));
     }
     if (byItself)
-        return printByItself(chosenBill(scene, bills, usual(bills)));
-    const auto first = offer(scene, bills);
+        return printInBackground(chosenBill(scene, bills, defaultChoice(bills)));
+    const auto first = initialChoice(scene, bills);
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
     bill->showWhenFocusIn = bills.size() > 1;
     bill->setMinimumWidth(Theme::size(260));
-    auto *dialog = new FormDialog(
-        "bills_print_choise", first,
-        {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
-         {"copies", "print_num", new CusNumericStepper(1)},
-         {"language", "language", new CodeBaseInput("language")}},
-        [scene, bills](const QVariantMap &choice, const Done &done) {
-            const auto bill = chosenBill(scene, bills, choice);
-            EncryptedLocalStoreUtil::setItem(
-                keptAs(scene), QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
-            done();
-            print(bill);
-        });
+    auto *dialog =
+        new FormDialog("bills_print_choise", first,
+                       {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
+                        {"copies", "print_num", new CusNumericStepper(1)},
+                        {"language", "language", new CodeBaseInput("language")}},
+                       [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
+                           const auto bill = chosenBill(scene, bills, choice);
+                           EncryptedLocalStoreUtil::setItem(
+                               lastChoiceKey(scene),
+                               QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
+                           done();
+                           print(bill);
+                       });
     dialog->addLink("preview", [scene, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::show(chosenBill(scene, bills, choice));
+        BillUtil::openViewer(chosenBill(scene, bills, choice));
     });
     dialog->open();
 }
@@ -128,16 +132,16 @@ void choose(const BillScene &scene, const QVariantList &bills)
 
 void BillPrintWndPM::printBill(const BillScene &scene)
 {
-    listSceneBills(sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-                   {UserManager::whileLoggedIn(), [scene](const QVariantList &bills) { choose(scene, bills); }});
+    fetchSceneBills(bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
+                    {UserManager::sessionContext(), [scene](const QVariantList &bills) { chooseBill(scene, bills); }});
 }
 
-void BillUtil::show(const BillView &bill)
+void BillUtil::openViewer(const BillView &bill)
 {
     Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }
 
-void BillUtil::print(const Document &bill, int copies)
+void BillUtil::print(const ReportDocument &bill, int copies)
 {
-    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::workplace(), bill, copies), bill.name);
+    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::commandOrigin(), bill, copies), bill.name);
 }

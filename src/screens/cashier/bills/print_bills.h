@@ -20,7 +20,7 @@ void printBill(const BillScene &scene);
 
 namespace BillUtil {
 // On the printer behind the device gateway.
-void print(const Document &bill, int copies = 1);
+void print(const ReportDocument &bill, int copies = 1);
 // To look at it first.
-void show(const BillView &bill);
+void openViewer(const BillView &bill);
 } // namespace BillUtil

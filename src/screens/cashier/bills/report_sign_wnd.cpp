@@ -78,7 +78,7 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
 ReportSignWnd::ReportSignWnd(QWidget *parent)
     : QFrame(parent)
     , field(new SignatureField)
-    , okBtn(pushButton("sure", this, [this] { store(); }))
+    , okBtn(pushButton("sure", this, [this] { saveSignature(); }))
     , clearBtn(new QPushButton)
     , note(new QLabel)
 {
@@ -117,7 +117,7 @@ void ReportSignWnd::open(const SignAnchor &place)
 }
 
 // The guest's strokes stay until the hotel has them.
-void ReportSignWnd::store()
+void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
     storeSignature(field->png(), anchor, {this, [this](const QString &error, const QString &) {

@@ -46,7 +46,7 @@ Q_SIGNALS:
     void finished(); // the hotel has the signature
 
 private:
-    void store();
+    void saveSignature();
 
     SignAnchor anchor;
     SignatureField *field;

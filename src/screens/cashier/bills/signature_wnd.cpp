@@ -14,7 +14,7 @@
 namespace {
 
 // "1024,768"; the whole screen without it.
-std::optional<QSize> givenSize()
+std::optional<QSize> configuredSize()
 {
     const auto text = EncryptedLocalStoreUtil::getItem("fserver_fuzhu_screenWH");
     const QSize size(text.section(u',', 0, 0).toInt(), text.section(u',', 1, 1).toInt());
@@ -43,13 +43,13 @@ SignatureWnd::SignatureWnd(const BillView &bill)
         EventLocator::dispatchEvent(DeskDevices::IPAD_SIGNATURE, false);
         close();
     });
-    view = new ReportView({closeBtn}, ReportView::TurnsOnly);
+    view = new ReportView({closeBtn}, ReportView::PagingOnly);
     Column{{view, 1}}.attachTo(this);
 
-    connect(view, &ReportView::arrived, this, &SignatureWnd::arrived);
+    connect(view, &ReportView::pagesLoaded, this, &SignatureWnd::handleBillLoaded);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
-            sign();
+            requestSignature();
     });
     connect(signwnd, &ReportSignWnd::finished, this, [this] {
         view->reload();
@@ -60,25 +60,25 @@ SignatureWnd::SignatureWnd(const BillView &bill)
 void SignatureWnd::open(QScreen *desk)
 {
     const auto place = guestScreen(desk)->geometry();
-    setGeometry({place.topLeft(), givenSize().value_or(place.size())});
+    setGeometry({place.topLeft(), configuredSize().value_or(place.size())});
     show();
-    view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
+    view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                {PageZoom::WholePage});
 }
 
-void SignatureWnd::arrived()
+void SignatureWnd::handleBillLoaded()
 {
-    if (!std::exchange(isFirst, false))
+    if (!std::exchange(isFirstLoad, false))
         return;
-    DeskDevices::handOverScreen();
-    sign();
+    DeskDevices::showOnGuestScreen();
+    requestSignature();
 }
 
-void SignatureWnd::sign()
+void SignatureWnd::requestSignature()
 {
-    const auto anchor = SignAnchor::read(view->xml(), "MASTER");
+    const auto anchor = SignAnchor::fromXml(view->xml(), "MASTER");
     if (!anchor.error.isEmpty())
-        return void(Q_EMIT refused(anchor.error));
+        return void(Q_EMIT failed(anchor.error));
     signwnd->open(anchor);
     signwnd->raise();
 }

@@ -20,17 +20,17 @@ public:
     void open(QScreen *desk);
 
     // Asks for the signature, also once more.
-    void sign();
+    void requestSignature();
 
 Q_SIGNALS:
     void finished(); // the hotel has the signature
-    void refused(const QString &why);
+    void failed(const QString &why);
 
 private:
-    void arrived();
+    void handleBillLoaded();
 
     const BillView bill;
     ReportView *view;
     ReportSignWnd *signwnd;
-    bool isFirst = true;
+    bool isFirstLoad = true;
 };

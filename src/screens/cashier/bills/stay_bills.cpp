@@ -20,14 +20,14 @@
 
 namespace {
 
-QString ofHotel(QStringView condition, const QVariantList &values)
+QString withHotelCondition(QStringView condition, const QVariantList &values)
 {
-    return sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
-                   {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId()}) +
-           sqlText(condition, values);
+    return bindSqlValues(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
+                         {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId()}) +
+           bindSqlValues(condition, values);
 }
 
-void withHead(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
+void withBillHeader(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
 {
     AccountDto request;
     request.accnt = stay.toString();
@@ -35,12 +35,12 @@ void withHead(Num stay, Num line, const std::function<void(const QVariantMap &he
         request.fixedCharge.emplace();
         request.fixedCharge->id = line;
     }
-    findBillHead(request, {UserManager::whileLoggedIn(), print});
+    fetchBillHeader(request, {UserManager::sessionContext(), print});
 }
 
 void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {}, bool byItself = false)
 {
-    withHead(stay, {}, [=](QVariantMap head) {
+    withBillHeader(stay, {}, [=](QVariantMap head) {
         head.insert({{"VARO_FO_BILL_TYPE", "0"},
                      {"VARO_FO_BILL_SORT", "0"},
                      {"VARO_FO_BILL_CLASS", "0"},
@@ -52,15 +52,15 @@ void printFolio(Num stay, const QString &list, const QString &condition, const Q
 }
 
 // The user picks one of a few rows, by their first column.
-void choose(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
+void chooseRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
 {
     auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
-    auto *dialog = new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
-                                  {{"code", title, field, {.check = required(title)}}},
-                                  [chosen = std::move(chosen)](const QVariantMap &choice, const Done &done) {
-                                      done();
-                                      chosen(choice["code"].toString());
-                                  });
+    auto *dialog = new FormDialog(
+        title, QVariantMap{{"code", value(rows.first(), "code")}}, {{"code", title, field, {.check = required(title)}}},
+        [chosen = std::move(chosen)](const QVariantMap &choice, const CompletionHandler &done) {
+            done();
+            chosen(choice["code"].toString());
+        });
     dialog->open();
 }
 
@@ -77,29 +77,29 @@ void listSettlements(Num stay, std::function<void(const QVariantList &rows)> lis
         }
         listed(rows);
     };
-    FolioChanges::listSettlements(stay, {UserManager::whileLoggedIn(), list});
+    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), list});
 }
 
 } // namespace
 
-void findBillHead(const AccountDto &bill, const Reply<QVariantMap> &found)
+void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 {
     AccountSubFacadeService::getMasterObj(
         bill,
-        {UserManager::whileLoggedIn(), [found](QVariantMap head) {
+        {UserManager::sessionContext(), [found](QVariantMap head) {
              // On paper a missing text would read "null".
              for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
-                 head[text] = plainText(head[text]);
+                 head[text] = valueToText(head[text]);
              found(head);
          }});
 }
 
-void printRegistration(const FMasterDto &guest, bool byItself)
+void printRegistrationForm(const FMasterDto &guest, bool byItself)
 {
     const bool mayPrint = UserManager::checkAuth("bill!fo") == u"1";
     if (!mayPrint || guest.isNew()) {
         const auto why = Language::text(mayPrint ? "add_reg_form" : "now_user_no_limit");
-        return byItself ? NoticeBar::say("print", why) : void(TheAlert::show(why));
+        return byItself ? NoticeBar::showNotice("print", why) : void(TheAlert::show(why));
     }
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
     if (byItself)
@@ -107,27 +107,27 @@ void printRegistration(const FMasterDto &guest, bool byItself)
     BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
 }
 
-void printRegistration(const FMasterDto &guest, const FMasterDto &loaded)
+void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
 {
     if (guest.isNew())
-        return printRegistration(guest);
+        return printRegistrationForm(guest);
     const auto print = [=](const std::optional<FMasterDto> &now) {
-        now ? printRegistration(StayDesk::withTyped(*now, guest, loaded))
+        now ? printRegistrationForm(StayDesk::mergeUserEdits(*now, guest, loaded))
             : void(TheAlert::show(Language::text("stay_gone")));
     };
-    StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::whileLoggedIn(), print});
+    StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), print});
 }
 
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
 {
-    const int usual = option("account", "deposit_print_num").toInt();
-    const int copies = wanted.value_or(isOn("account", "print_deposit_in") ? qMax(1, usual) : usual);
+    const int usual = optionValue("account", "deposit_print_num").toInt();
+    const int copies = wanted.value_or(isOptionOn("account", "print_deposit_in") ? qMax(1, usual) : usual);
     if (copies == 0)
         return;
-    const bool isDeposit = option("system", "sys_deposit_type") == u"RM";
-    withHead(stay, line, [=](QVariantMap head) {
+    const bool isDeposit = optionValue("system", "sys_deposit_type") == u"RM";
+    withBillHeader(stay, line, [=](QVariantMap head) {
         AccountFacadeService::findAccountById(
-            line, {UserManager::whileLoggedIn(), [=](const Account &posted) mutable {
+            line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
                        const auto user = UserManager::getUserCode();
                        head.insert({{"serilNum", line.toString()},
                                     {"accnt", stay.toString()},
@@ -148,7 +148,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
     });
 }
 
-void printAccount(Num stay, const QString &linked, const QString &sharers, BillOf guests)
+void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests)
 {
     const auto id = stay.toString();
     QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
@@ -160,34 +160,37 @@ void printAccount(Num stay, const QString &linked, const QString &sharers, BillO
         setValue(room, "descriptEn", value(room, "descript"));
     const auto print = [stay](const QString &accounts) {
         if (accounts.startsWith(u'B'))
-            return printSettlement(stay, accounts.mid(1).toDouble());
+            return printSettlementBill(stay, accounts.mid(1).toDouble());
         // Both halves of a reversal or a transfer are marked, and come to nothing.
         printFolio(stay, "checkoutBill",
-                   ofHotel(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
-                           {QVariant(accounts.split(u','))}));
+                   withHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
+                                      {QVariant(accounts.split(u','))}));
     };
     const auto offer = [=](const QVariantList &settlements) {
-        const bool isWhole = guests == BillOf::LeftAlone && settlements.size() == 1;
-        const auto all = isWhole ? rooms : guests == BillOf::LeftTogether ? settlements + rooms : rooms + settlements;
-        all.size() == 1 ? print(id) : choose("print_account", all, print);
+        const bool isWhole = guests == BilledGuests::CheckedOutAlone && settlements.size() == 1;
+        const auto all = isWhole                                      ? rooms
+                         : guests == BilledGuests::CheckedOutTogether ? settlements + rooms
+                                                                      : rooms + settlements;
+        all.size() == 1 ? print(id) : chooseRow("print_account", all, print);
     };
     // Each article sale is one; they are listed, and printed, where they are sold.
     stay == ArticleSale::businessAccount() ? offer({}) : listSettlements(stay, offer);
 }
 
-void printSettlement(Num stay, Num closeId, bool byItself)
+void printSettlementBill(Num stay, Num closeId, bool byItself)
 {
-    printFolio(stay, "checkoutBill", ofHotel(u"a.close_id = ?", {closeId.toId()}), closeId.toString(), byItself);
+    printFolio(stay, "checkoutBill", withHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
+               byItself);
 }
 
-void printBillHistory(Num stay)
+void printPastBill(Num stay)
 {
     listSettlements(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        choose("print_check_bill", settlements, [stay](const QString &settlement) {
+        chooseRow("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto number = settlement.mid(1);
-            printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}), number);
+            printFolio(stay, "checkOutBillHis", withHotelCondition(u"a.close_id = ?", {number.toLongLong()}), number);
         });
     });
 }

@@ -4,7 +4,7 @@
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "screens/cashier/commissions/commission_entry.h"
-#include "screens/cashier/commissions/commission_texts.h"
+#include "screens/cashier/commissions/commission_errors.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/form_dialog.h"
@@ -14,8 +14,8 @@ using namespace CommissionSta;
 
 namespace {
 
-constexpr int all = 10000000;
-constexpr auto moment = "YYYY-MM-DD JJ:NN";
+constexpr int unlimitedRows = 10000000;
+constexpr auto timestampFormat = "YYYY-MM-DD JJ:NN";
 
 const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
@@ -30,7 +30,7 @@ QList<GridColumn> columnsOf(const QString &sta)
                           {"cmscode", "code", 65},
                           amountColumn("realRate", "real_price", 85),
                           amountColumn("amount", "brokerage_money", 95)};
-    const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::Tick};
+    const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
     if (sta == New || sta == Paid) // those below their payment
         return who + QList<GridColumn>{isAuto};
     if (sta == Audited)
@@ -38,40 +38,40 @@ QList<GridColumn> columnsOf(const QString &sta)
     if (sta == Cancelled)
         return who + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
     who.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; }); // no room
-    return who + QList<GridColumn>{chosenColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
+    return who + QList<GridColumn>{choiceColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
 }
 
-QList<SearchField> searchOfNew()
+QList<SearchField> newRecordSearch()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto thisMonth = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
-    const auto ways = ChoiceBox::listed("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
+    const auto ways = ChoiceBox::fromLanguageList("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{"begin_date", new DateField, "begin", {}, thisMonth},
-            {"end_date", new DateField, "end", FieldRules{.from = {"begin"}}, today},
+            {"end_date", new DateField, "end", FieldRules{.rangeBegin = {"begin"}}, today},
             {"cms_fan_annct_label", commissionPayeeField(), "belongId"},
             {"cms_guest_label", commissionStayField(), "accnt"},
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + ways), "isAuto"}};
 }
 
-bool takesAll(const CommissionStep &step, const QVariantList &rows)
+bool appliesToAll(const CommissionTransition &step, const QVariantList &rows)
 {
     return !rows.isEmpty() &&
-           std::ranges::all_of(rows, [&](const QVariant &row) { return step.takes(value(row, "sta").toString()); });
+           std::ranges::all_of(rows, [&](const QVariant &row) { return step.appliesTo(value(row, "sta").toString()); });
 }
 
-QString differentPayees(const QVariantList &rows)
+QString payeeMismatchError(const QVariantList &rows)
 {
-    return paymentOf(asRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
+    return paymentOf(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
 
-QString enteredHere(const QVariantList &rows)
+QString auditorConflictError(const QVariantList &rows)
 {
-    return enteredByAuditor(asRecords<CmsList>(rows), UserManager::session().user->code);
+    return selfAuditError(toRecords<CmsList>(rows), UserManager::session().user->code);
 }
 
-void pay(const QVariantList &rows, const Done &done)
+void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
 {
-    const auto records = asRecords<CmsList>(rows);
+    const auto records = toRecords<CmsList>(rows);
     const auto period = [](const QVariant &payment) {
         const auto date = [&](const char *field) { return value(payment, field).toDateTime().toString("yyyy-MM-dd"); };
         return date("dateBegin") + " – " + date("dateEnd");
@@ -84,14 +84,14 @@ void pay(const QVariantList &rows, const Done &done)
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
-        [records](const CmsPay &payment, const Done &paid) {
-            payCommissions(records, payment, paid, tellFailure("cms_pay_error", paid));
+        [records](const CmsPay &payment, const CompletionHandler &paid) {
+            payCommissions(records, payment, paid, showFailure("cms_pay_error", paid));
         });
     dialog->open(done);
 }
 
 // All states, without one.
-QList<Action<QVariantList>> actionsOf(const QString &sta)
+QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
     const auto isNew = [](const QVariantList &rows) {
         return rows.size() == 1 && value(rows[0], "sta").toString() == New;
@@ -100,32 +100,34 @@ QList<Action<QVariantList>> actionsOf(const QString &sta)
     if (sta.isEmpty() || sta == New)
         actions << Action<QVariantList>{.caption = "add_label",
                                         .icon = "add",
-                                        .right = "cms!list!add",
-                                        .call = [](const QVariantList &,
-                                                   const Done &done) { editCommission(newCommission(), done); }}
+                                        .permission = "cms!list!add",
+                                        .call =
+                                            [](const QVariantList &, const CompletionHandler &done) {
+                                                editCommission(newCommission(), done);
+                                            }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
-                                        .works = isNew,
-                                        .right = "cms!list!edit",
-                                        .call = [](const QVariantList &rows, const Done &done) {
+                                        .isEnabled = isNew,
+                                        .permission = "cms!list!edit",
+                                        .call = [](const QVariantList &rows, const CompletionHandler &done) {
                                             editCommission(toRecord<CmsList>(rows[0]), done);
                                         }};
-    for (const auto &step : CommissionStep::all()) {
-        if (!sta.isEmpty() && !step.takes(sta))
+    for (const auto &step : CommissionTransition::all()) {
+        if (!sta.isEmpty() && !step.appliesTo(sta))
             continue;
         Action<QVariantList> action{.caption = step.caption,
                                     .icon = step.icon,
-                                    .works = [step](const QVariantList &rows) { return takesAll(step, rows); },
-                                    .right = step.right};
+                                    .isEnabled = [step](const QVariantList &rows) { return appliesToAll(step, rows); },
+                                    .permission = step.permission};
         if (step.to == Paid) {
-            action.refusal = differentPayees;
-            action.call = pay;
+            action.refusalReason = payeeMismatchError;
+            action.call = payCommissionsForm;
         } else {
             if (step.to == Audited)
-                action.refusal = enteredHere;
+                action.refusalReason = auditorConflictError;
             action.question = step.question;
-            action.call = [step](const QVariantList &rows, const Done &done) {
-                step.take(asRecords<CmsList>(rows), done, tellFailure("comm_error", done));
+            action.call = [step](const QVariantList &rows, const CompletionHandler &done) {
+                step.apply(toRecords<CmsList>(rows), done, showFailure("comm_error", done));
             };
         }
         actions << action;
@@ -133,74 +135,74 @@ QList<Action<QVariantList>> actionsOf(const QString &sta)
     return actions << quitAction<QVariantList>();
 }
 
-struct Records : ListScreen<QVariantList>
+struct CommissionList : ListScreen<QVariantList>
 {
-    explicit Records(const QString &sta)
+    explicit CommissionList(const QString &sta)
         : ListScreen({.source =
-                          [sta](const ListQuery &query, const ListAnswer &answer) {
+                          [sta](const ListQuery &query, const ListCallback &answer) {
                               auto example = query.record<CmsList>();
                               example.sta = sta;
                               listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(),
-                                          0, all, answer);
+                                          0, unlimitedRows, answer);
                           },
                       .columns = columnsOf(sta),
-                      .names = "rmno name amount",
-                      .search = sta == New ? searchOfNew() : QList<SearchField>(),
-                      .opensWithAll = sta == New,
-                      .severalSelected = true,
-                      .figures = {sumOf("cms_real_sum_charge_label",
-                                        [sta](const QVariant &row) {
-                                            const auto record = toRecord<CmsList>(row);
-                                            return record.sta == Cancelled && sta != Cancelled ? Money()
-                                                                                               : record.amount;
-                                        })}},
-                     actionsOf(sta), "modify_label")
+                      .nameFields = "rmno name amount",
+                      .search = sta == New ? newRecordSearch() : QList<SearchField>(),
+                      .startsWithAllRows = sta == New,
+                      .allowsMultiSelection = true,
+                      .summaries = {sumOf("cms_real_sum_charge_label",
+                                          [sta](const QVariant &row) {
+                                              const auto record = toRecord<CmsList>(row);
+                                              return record.sta == Cancelled && sta != Cancelled ? Money()
+                                                                                                 : record.amount;
+                                          })}},
+                     commissionActions(sta), "modify_label")
     {
         list->setFocusProxy(list->grid); // a search field would open over the rows
     }
 };
 
 // With the records of the selected one below.
-struct Payments : ListScreen<>
+struct PaymentList : ListScreen<>
 {
-    Payments()
-        : ListScreen(
-              {.source = [](const ListQuery &, const ListAnswer &answer) { listCmsPay(CmsPay(), 0, all, answer); },
-               .columns = {{"payNo", "zf_no", 110},
-                           {"companyName", "return_money_to_guest", 160},
-                           {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
-                           {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                           amountColumn("amount", "brokerage_money", 100),
-                           {"payUser", "cms_pay_user_label", 90},
-                           {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, moment},
-                           {.title = "status", .width = 90, .text = stateOf}},
-               .opensUnselected = true},
-              {{.caption = "cancel_pay",
-                .icon = "undo",
-                .works = isValid,
-                .right = "cms!list!pay",
-                .question =
-                    [](const QVariant &row) {
-                        return LanguageUtil::getMessage(Language::text("commission_pay_cancel"),
-                                                        value(row, "payNo").toString());
-                    },
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        auto payment = toRecord<CmsPay>(row);
-                        payment.sta = Cancelled;
-                        cmsListPay({}, payment, done, tellFailure("cms_cancel_error", done));
-                    }},
-               quitAction()})
+    PaymentList()
+        : ListScreen({.source = [](const ListQuery &,
+                                   const ListCallback &answer) { listCmsPay(CmsPay(), 0, unlimitedRows, answer); },
+                      .columns = {{"payNo", "zf_no", 110},
+                                  {"companyName", "return_money_to_guest", 160},
+                                  {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
+                                  {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                                  amountColumn("amount", "brokerage_money", 100),
+                                  {"payUser", "cms_pay_user_label", 90},
+                                  {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, timestampFormat},
+                                  {.title = "status", .width = 90, .text = statusText}},
+                      .startsUnselected = true},
+                     {{.caption = "cancel_pay",
+                       .icon = "undo",
+                       .isEnabled = isValid,
+                       .permission = "cms!list!pay",
+                       .question =
+                           [](const QVariant &row) {
+                               return LanguageUtil::getMessage(Language::text("commission_pay_cancel"),
+                                                               value(row, "payNo").toString());
+                           },
+                       .call =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               auto payment = toRecord<CmsPay>(row);
+                               payment.sta = Cancelled;
+                               cmsListPay({}, payment, done, showFailure("cms_cancel_error", done));
+                           }},
+                      quitAction()})
     {
         auto *records = new ListView({.source =
-                                          [this](const ListQuery &query, const ListAnswer &answer) {
+                                          [this](const ListQuery &query, const ListCallback &answer) {
                                               const auto payment = list->grid->selectedItem();
                                               if (!isValid(payment))
                                                   return answer(QVariantList());
                                               auto example = query.record<CmsList>();
                                               example.belongId = value(payment, "companyId").value<Num>();
                                               example.sta = Paid;
-                                              listCmsList(example, {}, {}, 0, all, answer);
+                                              listCmsList(example, {}, {}, 0, unlimitedRows, answer);
                                           },
                                       .columns = columnsOf(Paid)});
         records->showDetailsOf(list, "payNo", "payNo");
@@ -208,23 +210,23 @@ struct Payments : ListScreen<>
     }
 
     static bool isValid(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
-    static QVariant stateOf(const QVariant &payment)
+    static QVariant statusText(const QVariant &payment)
     {
         return Language::text(isValid(payment) ? "payed" : "cancel_us");
     }
 };
 
-Tabs::Tab tabOf(const char *caption, const QString &sta)
+Tabs::Tab createTab(const char *caption, const QString &sta)
 {
-    return {caption, [sta] { return new Records(sta); }};
+    return {caption, [sta] { return new CommissionList(sta); }};
 }
 
 } // namespace
 
 CmsClient::CmsClient()
-    : TabScreen({tabOf("ar_weishenhe", New),
-                 tabOf("no_pay", Audited),
-                 {"payed", [] { return new Payments; }},
-                 tabOf("deleted", Cancelled),
-                 tabOf("all", {})})
+    : TabScreen({createTab("ar_weishenhe", New),
+                 createTab("no_pay", Audited),
+                 {"payed", [] { return new PaymentList; }},
+                 createTab("deleted", Cancelled),
+                 createTab("all", {})})
 {}

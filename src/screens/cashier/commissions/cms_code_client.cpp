@@ -3,7 +3,7 @@
 #include "app/records/list_actions.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
-#include "screens/cashier/commissions/commission_texts.h"
+#include "screens/cashier/commissions/commission_errors.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -17,15 +17,15 @@ namespace {
 
 ChoiceBox::Choices periods()
 {
-    return ChoiceBox::listed("value_lbl_2412_arr",
-                             {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
+    return ChoiceBox::fromLanguageList("value_lbl_2412_arr",
+                                       {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
 const ChoiceBox::Choices counts{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
 const ChoiceBox::Choices kinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
 const ChoiceBox::Choices dayUses{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
-QString percentOf(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
+QString percentText(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
 // A share reads as one.
 QVariant valueOf(const QVariant &row)
@@ -33,46 +33,47 @@ QVariant valueOf(const QVariant &row)
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
         return {};
-    return rule.rmrateMode == CommissionRule::Share ? percentOf(rule.rate.orZero())
-                                                    : Money(rule.rate.orZero()).toString();
+    return rule.rmrateMode == CommissionRule::Percentage ? percentText(rule.rate.orZero())
+                                                         : Money(rule.rate.orZero()).toString();
 }
 
 // Those that nobody has ever set are off.
-void fillMarks(std::initializer_list<QString *> marks)
+void setMissingFlags(std::initializer_list<QString *> marks)
 {
     for (auto *mark : marks)
         if (*mark != u"T")
             *mark = "F";
 }
 
-void saveCode(CodeCms code, const Reply<CodeCms> &saved)
+void saveCode(CodeCms code, const Callback<CodeCms> &saved)
 {
-    fillMarks({&code.rmtypeMode, &code.isNego, &code.isHalt});
+    setMissingFlags({&code.rmtypeMode, &code.isNego, &code.isHalt});
     saveOrUpdateCodeCms(code, saved);
 }
 
-const Stored<CodeCms> commissions{
-    .find = foundIn<CodeCms>([](const CodeCms &, const ListAnswer &all) { listCodeCms(CodeCms::any(), all); }),
-    .add = saveCode,
-    .change = saveCode};
+const RecordStore<CodeCms> commissionStore{.find = findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
+                                               listCodeCms(CodeCms::matchAll(), all);
+                                           }),
+                                           .add = saveCode,
+                                           .change = saveCode};
 
-void saveRule(CodeCmsDetail rule, const Stored<CodeCmsDetail>::Saved &saved)
+void saveRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
     if (rule.isNew())
         rule.id = Num();
-    fillMarks({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
-    if (rule.rmrateMode == CommissionRule::BeyondBase)
+    setMissingFlags({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
+    if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble();
-    const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, tellFailure("cm_save_detail_failure", saved)); };
+    const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, showFailure("cm_save_detail_failure", saved)); };
     if (rule.rate.orZero() == 0)
-        TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), carried(save)});
+        TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), inCallContext(save)});
     else
         save();
 }
 
-const Stored<CodeCmsDetail> commissionRules{
-    .find = foundIn<CodeCmsDetail>(
-        [](const CodeCmsDetail &one, const ListAnswer &all) { listCodeCmsDetailByCode(one.cmscode, all); }),
+const RecordStore<CodeCmsDetail> commissionRuleStore{
+    .find = findInList<CodeCmsDetail>(
+        [](const CodeCmsDetail &one, const ListCallback &all) { listCodeCmsDetailByCode(one.cmscode, all); }),
     .add = saveRule,
     .change = saveRule};
 
@@ -80,62 +81,65 @@ const Stored<CodeCmsDetail> commissionRules{
 template <class T>
 Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
 {
-    return {
-        .caption = caption,
-        .icon = "delete",
-        .works = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
-        .right = right,
-        .question = "delete_sure",
-        .call = [remove](const QVariant &row,
-                         const Done &done) { remove(toRecord<T>(row), done, tellFailure("delete_failure", done)); }};
+    return {.caption = caption,
+            .icon = "delete",
+            .isEnabled = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
+            .permission = right,
+            .question = "delete_sure",
+            .call =
+                [remove](const QVariant &row, const CompletionHandler &done) {
+                    remove(toRecord<T>(row), done, showFailure("delete_failure", done));
+                }};
 }
 
 } // namespace
 
 CmsCodeCient::CmsCodeCient()
     : codes(new ListView(
-          {.source = [](const ListQuery &, const ListAnswer &answer) { listCodeCms(CodeCms::any(), answer); },
+          {.source = [](const ListQuery &, const ListCallback &answer) { listCodeCms(CodeCms::matchAll(), answer); },
            .columns = {{"code", "code", 90},
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                       chosenColumn("periodMode", "mode", 90, periods()),
-                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::Tick},
-                       {"isNego", "commission_negotiated", 90, GridColumn::Tick},
-                       {"isHalt", "cms_halt_label", 80, GridColumn::Tick}},
-           .names = "code descript|descriptEn",
-           .opensLoaded = true}))
+                       choiceColumn("periodMode", "mode", 90, periods()),
+                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
+                       {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
+                       {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
+           .nameFields = "code descript|descriptEn",
+           .loadsWhenOpened = true}))
     , rules(new ListView({.source =
-                              [](const ListQuery &query, const ListAnswer &answer) {
+                              [](const ListQuery &query, const ListCallback &answer) {
                                   listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                                          tellFailure("query_brokerage_code_detail_error"));
+                                                          showFailure("query_brokerage_code_detail_error"));
                               },
                           .columns = {{"rmtype", "room_type", 90},
-                                      chosenColumn("inhseMode", "commission_counts", 110, counts),
-                                      chosenColumn("rmrateMode", "cms_type_lable", 130, kinds),
+                                      choiceColumn("inhseMode", "commission_counts", 110, counts),
+                                      choiceColumn("rmrateMode", "cms_type_lable", 130, kinds),
                                       {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = valueOf},
-                                      chosenColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
-                                      {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::Tick},
-                                      {"isIncPkg", "cms_mult_pack", 100, GridColumn::Tick}},
+                                      choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
+                                      {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
+                                      {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
                           .identity = "rmtype",
-                          .names = "rmtype inhseMode rate"}))
+                          .nameFields = "rmtype inhseMode rate"}))
 {
     setRefreshEnable(true);
     const auto isCode = [](const QVariant &row) { return row.isValid(); };
-    auto *codeActions = new ListActions(
-        codes,
-        {{.caption = "add_label",
-          .icon = "add",
-          .right = "cms!code!add",
-          .call = [this](const QVariant &, const Done &done) { edit(CodeCms::fresh(), done); }},
-         {.caption = "modify_label",
-          .icon = "edit",
-          .works = isCode,
-          .right = "cms!code!edit",
-          .call = [this](const QVariant &row, const Done &done) { edit(toRecord<CodeCms>(row), done); }},
-         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
-         quitAction()},
-        "modify_label");
+    auto *codeActions =
+        new ListActions(codes,
+                        {{.caption = "add_label",
+                          .icon = "add",
+                          .permission = "cms!code!add",
+                          .call = [this](const QVariant &,
+                                         const CompletionHandler &done) { editCode(CodeCms::createDefault(), done); }},
+                         {.caption = "modify_label",
+                          .icon = "edit",
+                          .isEnabled = isCode,
+                          .permission = "cms!code!edit",
+                          .call = [this](const QVariant &row,
+                                         const CompletionHandler &done) { editCode(toRecord<CodeCms>(row), done); }},
+                         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
+                         quitAction()},
+                        "modify_label");
     const auto halted = [this](const QVariant &) {
         const auto code = codes->grid->selectedItem();
         return value(code, "isHalt") == QVariant("T")
@@ -146,10 +150,11 @@ CmsCodeCient::CmsCodeCient()
         rules,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
-          .works = isCode,
-          .right = "cms!code!detail!edit",
-          .refusal = halted,
-          .call = [this](const QVariant &row, const Done &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
+          .isEnabled = isCode,
+          .permission = "cms!code!detail!edit",
+          .refusalReason = halted,
+          .call = [this](const QVariant &row,
+                         const CompletionHandler &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
          deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
     rules->showDetailsOf(codes, "code", "code");
@@ -160,10 +165,10 @@ CmsCodeCient::CmsCodeCient()
     Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
 }
 
-void CmsCodeCient::edit(const CodeCms &code, const Done &done)
+void CmsCodeCient::editCode(const CodeCms &code, const CompletionHandler &done)
 {
-    auto stored = commissions;
-    stored.add = [this](const CodeCms &code, const Reply<CodeCms> &saved) {
+    auto stored = commissionStore;
+    stored.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
         saveCode(code, {this, [this, saved](const CodeCms &added) {
                             savedKey = added.id.toString();
                             saved(added);
@@ -180,7 +185,7 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
          {"periodMode", "mode", new ChoiceBox(periods()), FieldRules{.check = required("catalogue_not_valid")}},
          {"dateBegin", "begin_date", begin, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
-          FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin", "cm_rate_code_date_error"}}},
+          FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin", "cm_rate_code_date_error"}}},
          {"listOrder", "cms_order_label", new CusNumericStepper},
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
@@ -190,40 +195,40 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
     dialog->open(done);
 }
 
-void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
+void CmsCodeCient::editRule(CodeCmsDetail rule, const CompletionHandler &done)
 {
     if (rule.cmscode.isEmpty())
         rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
     const auto gives = [](QLatin1String kind, bool is) {
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
     };
-    const AmountForm share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
+    const AmountFormat share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
     auto *levels = new QLabel;
     auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
     const auto tell = [=] {
-        setText(levels, count->value() == CommissionRule::Price ? "cms_price_label" : "cms_night_label");
+        setText(levels, count->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
     };
     // Before a rate is shown, its kind is.
     const auto rate = [kind] {
-        auto *rate = new ShareInput;
+        auto *rate = new PercentageInput;
         connect(kind, &QComboBox::currentIndexChanged, rate,
-                [=] { rate->setPercent(kind->value() == CommissionRule::Share); });
+                [=] { rate->setPercent(kind->value() == CommissionRule::Percentage); });
         return rate;
     };
     const auto whyNotRate = [kind](const QVariant &rate) {
-        return kind->value() == CommissionRule::Share && rate.toDouble() > 1 ? "commission_share_most" : "";
+        return kind->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
     const auto chosen = required("not_is_null");
     QList<FormField> fields{{"rmrateMode", "cms_type_lable", kind, FieldRules{.check = chosen}},
                             {"rmtype", "room_type",
                              new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                              FieldRules{.check = required("commission_no_room_type")}},
-                            {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .edited = tell}},
+                            {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .onEdited = tell}},
                             {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses), FieldRules{.check = chosen}},
                             {"rate", "return_brokerage_zhi", rate(),
-                             FieldRules{.check = whyNotRate, .shows = gives(CommissionRule::BeyondBase, false)}},
+                             FieldRules{.check = whyNotRate, .isShown = gives(CommissionRule::AboveBasePrice, false)}},
                             {"baseRmrate", "cms_room_price", new NumericTextinput,
-                             FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
+                             FieldRules{.isShown = gives(CommissionRule::AboveBasePrice, true)}},
                             {"lowest", "commission_lowest", new NumericTextinput(share)},
                             {"highest", "commission_highest", new NumericTextinput},
                             {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
@@ -234,8 +239,8 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
                << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(),
-                            FieldRules{.check = whyNotRate, .beside = true}};
-    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRules, 2);
+                            FieldRules{.check = whyNotRate, .sharesCaption = true}};
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
     tell();
     dialog->open(done);
 }

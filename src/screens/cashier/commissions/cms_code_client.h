@@ -14,8 +14,8 @@ public:
     void refresh() override { codes->reload(); }
 
 private:
-    void edit(const CodeCms &code, const Done &done);
-    void editRule(CodeCmsDetail rule, const Done &done);
+    void editCode(const CodeCms &code, const CompletionHandler &done);
+    void editRule(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codes, *const rules;
     QString savedKey; // of the new code that waits to be selected

@@ -1,8 +1,8 @@
 #include "screens/cashier/commissions/commission_entry.h"
 
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/company/company_search.h"
@@ -26,73 +26,73 @@ constexpr CodeList stays{.key = "masterId",
                                       {"rmno", "room_no", 70},
                                       {"arr", "arr_date", 130},
                                       {"dep", "dep_date", 130}}},
-                         .found = true,
+                         .isServerSearch = true,
                          .hidesCode = true};
-void findPayees(Num id, bool isOfGroup, const Reply<QVariantList> &found)
+void findPayees(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
                                             MivoUtil::companyCondition({}, id.toString(), isOfGroup, false), found);
 }
 
 // One form of one record, as long as its dialog lives.
-class Entry : public QObject
+class CommissionForm : public QObject
 {
 public:
-    Entry(const CmsList &begun, const Done &saved)
-        : before(begun)
+    CommissionForm(const CmsList &begun, const CompletionHandler &saved)
+        : originalRecord(begun)
         , record(begun)
-        , isByHand(begun.amount != begun.codeAmount)
+        , isAmountManual(begun.amount != begun.codeAmount)
         , stay(commissionStayField())
         , payee(commissionPayeeField())
-        , how(new QLabel)
+        , calculationLabel(new QLabel)
     {
         const auto figure = [this] {
             isTyped = true;
-            workOut();
+            calculateAmount();
         };
         const auto anew = [this] { // other rules, or other stays that count for their levels
             isTyped = true;
-            readRules();
+            loadRules();
         };
         auto *automatic = new CheckBoxX("yesno_auto");
         automatic->setEnabled(false); // who made it doesn't change
-        setLook(how, "muted");
+        setLook(calculationLabel, "muted");
         dialog = new FormDialog(
             begun.isNew() ? "brokerage_model" : "cms_edit_label", begun,
             {{"accnt", "cms_guest_label", stay,
-              FieldRules{.check = required("cms_entry_guest_name"), .edited = [this] { readStay(); }}},
+              FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadStay(); }}},
              {"belongId", "cms_fan_annct_label", payee,
-              FieldRules{.check = required("cms_code_cant_null"), .edited = anew}},
+              FieldRules{.check = required("cms_code_cant_null"), .onEdited = anew}},
              {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
-                         .unknown = "choise_correct_brokerage_code",
-                         .edited = anew}},
+                         .unknownCodeError = "choise_correct_brokerage_code",
+                         .onEdited = anew}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
-             {"arr", "arriving", new DateField, FieldRules{.edited = figure}},
-             {"dep", "leaving", new DateField, FieldRules{.from = {"arr"}, .edited = figure}},
+             {"arr", "arriving", new DateField, FieldRules{.onEdited = figure}},
+             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = figure}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .edited = anew}},
+              FieldRules{.check = required("commission_no_room_type"), .onEdited = anew}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = anew}},
-             {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.missing = "not_is_null"}},
+             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.onEdited = anew}},
+             {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
-              FieldRules{.missing = "not_is_null", .edited = figure}},
+              FieldRules{.emptyError = "not_is_null", .onEdited = figure}},
              {"rmFeeTtl", "total_price", new NumericTextinput},
              {"rmFeeNet", "clean_house_price", new NumericTextinput},
-             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = figure}},
              {"rmFeeTax", "tax_fee", new NumericTextinput},
-             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = figure}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
              {"isAuto", nullptr, automatic},
-             {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.missing = "not_is_null"}},
+             {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
-              FieldRules{.missing = "not_is_null", .edited = [this] { isByHand = true; }}},
-             {"", "commission_how", how, FieldRules{.wide = true}},
+              FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
+             {"", "commission_how", calculationLabel, FieldRules{.wide = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-            [this](const CmsList &, const Done &done) { save(done); }, 3);
+            [this](const CmsList &, const CompletionHandler &done) { save(done); }, 3);
         setParent(dialog);
         show();
-        readRules();
+        loadRules();
         dialog->open(saved);
     }
 
@@ -109,19 +109,19 @@ private:
                 QVariantList{QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}}});
     }
 
-    void readStay()
+    void loadStay()
     {
         const auto row = stay->selectedItem();
         if (!row.isValid())
             return;
         const HotelIds hotel;
         const Num id = value(row, "masterId").toDouble();
-        const Reply<std::optional<FMasterDto>> found{this, latestStay([this](const std::optional<FMasterDto> &stay) {
-                                                         if (stay)
-                                                             take(*stay);
-                                                         else
-                                                             TheAlert::show(Language::text("data_error"));
-                                                     })};
+        const Callback<std::optional<FMasterDto>> found{this, latestStay([this](const std::optional<FMasterDto> &stay) {
+                                                            if (stay)
+                                                                applyStay(*stay);
+                                                            else
+                                                                TheAlert::show(Language::text("data_error"));
+                                                        })};
         if (value(row, "mstype") == QVariant("history"))
             FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
                                                         QVariant::fromValue(hotel.hotel), id, found);
@@ -129,99 +129,100 @@ private:
             FMasterFacadeService::findByMasterId(hotel, id, found);
     }
 
-    void take(const FMasterDto &stay)
+    void applyStay(const FMasterDto &stay)
     {
-        dialog->fields->takeAll(record);
+        dialog->fields->writeAllTo(record);
         record.belongName = value(payee->selectedItem(), "name").toString();
         // What came with the guest before goes with them.
-        if (const auto &[code, belongId] = ofStay; !code.isEmpty() && record.cmscode == code)
+        if (const auto &[code, belongId] = valuesFromStay; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
-        if (ofStay.second > 0 && record.belongId == ofStay.second) {
+        if (valuesFromStay.second > 0 && record.belongId == valuesFromStay.second) {
             record.belongId = 0;
             record.belongName = "";
         }
         const auto typed = record;
-        takeStay(record, stay);
-        ofStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(), typed.belongId > 0 ? Num() : record.belongId};
+        fillFromStay(record, stay);
+        valuesFromStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(),
+                          typed.belongId > 0 ? Num() : record.belongId};
         const auto follow = [this] {
             isTyped = true;
-            isByHand = false;
-            isByRule = true;
+            isAmountManual = false;
+            isAmountFromRule = true;
             show();
-            readRules();
+            loadRules();
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
             return follow();
-        namePayee(false, follow);
+        fetchPayeeName(false, follow);
     }
 
     // The stay knows its payee by number only. It may be one of the hotel group.
-    void namePayee(bool isOfGroup, const std::function<void()> &follow)
+    void fetchPayeeName(bool isOfGroup, const std::function<void()> &follow)
     {
         findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
                                                     for (const auto &row : rows)
                                                         if (value(row, "id").toDouble() == record.belongId.toDouble())
                                                             record.belongName = value(row, "name").toString();
                                                     if (record.belongName.isEmpty() && !isOfGroup)
-                                                        return namePayee(true, follow);
+                                                        return fetchPayeeName(true, follow);
                                                     follow();
                                                 })});
     }
 
-    void readRules()
+    void loadRules()
     {
         rule.reset();
-        earlier.clear();
-        const auto now = typed();
+        earlierCommissions.clear();
+        const auto now = enteredRecord();
         if (now.cmscode.isEmpty())
-            return workOut();
+            return calculateAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
             now.cmscode, {this, latestRules([this, now](const QList<CodeCmsDetail> &rules) {
-                              rule = CommissionRule::of(rules, now.rmtype);
+                              rule = CommissionRule::ruleFor(rules, now.rmtype);
                               if (!rule)
-                                  return workOut();
-                              CommissionRule::findEarlier(*rule, now,
-                                                          {this, latestRules([this](const QList<CmsList> &found) {
-                                                               earlier = found;
-                                                               workOut();
-                                                           })});
+                                  return calculateAmount();
+                              CommissionRule::findEarlierCommissions(
+                                  *rule, now, {this, latestRules([this](const QList<CmsList> &found) {
+                                                   earlierCommissions = found;
+                                                   calculateAmount();
+                                               })});
                           })});
     }
 
-    CmsList typed() const
+    CmsList enteredRecord() const
     {
         auto now = record;
-        dialog->fields->takeAll(now);
+        dialog->fields->writeAllTo(now);
         return now;
     }
 
     // A record that is only looked at keeps its amounts.
-    void workOut()
+    void calculateAmount()
     {
-        const auto now = typed();
+        const auto now = enteredRecord();
         const bool isMissing = !rule && !now.rmtype.isEmpty() && !now.cmscode.isEmpty();
-        how->setText(isMissing ? Language::text("commission_no_rule") : QString());
+        calculationLabel->setText(isMissing ? Language::text("commission_no_rule") : QString());
         QVariant earned;
         if (rule) {
-            const auto [amount, why] = CommissionRule::earned(*rule, now, earlier);
-            how->setText(why + " = " + amount.toString());
+            const auto [amount, why] = CommissionRule::calculate(*rule, now, earlierCommissions);
+            calculationLabel->setText(why + " = " + amount.toString());
             earned = amount.toDouble();
         }
         // Without a rule somebody types it, and what a rule gave before doesn't stay.
-        const bool wasByRule = std::exchange(isByRule, rule.has_value());
+        const bool wasByRule = std::exchange(isAmountFromRule, rule.has_value());
         if (!isTyped || (!rule && !wasByRule))
             return;
         dialog->fields->set("codeAmount", earned);
-        if (!isByHand)
+        if (!isAmountManual)
             dialog->fields->set("amount", earned);
     }
 
-    void save(const Done &done)
+    void save(const CompletionHandler &done)
     {
-        auto now = typed();
+        auto now = enteredRecord();
         now.belongName = value(payee->selectedItem(), "name").toString();
         if (now.belongName.isEmpty()) {
-            refuseField(payee, "cms_code_cant_null");
+            rejectField(payee, "cms_code_cant_null");
             return;
         }
         if (!completeCommission(now)) {
@@ -229,55 +230,56 @@ private:
             return;
         }
         const auto save = [=, this] {
-            askedFor = now.accnt; // what is known from then on may be this one
-            saveCommission(now, before, begun, done, done);
+            confirmedStay = now.accnt; // what is known from then on may be this one
+            saveCommission(now, originalRecord, startedAt, done, done);
         };
-        if (!now.isNew() || askedFor == now.accnt)
+        if (!now.isNew() || confirmedStay == now.accnt)
             return save();
         CmsList others;
         others.accnt = now.accnt;
         const auto ask = [=, this](const Container &page) {
-            const auto known = asRecords<CmsList>(page.results);
+            const auto known = toRecords<CmsList>(page.results);
             const auto other =
                 std::ranges::find_if(known, [](const CmsList &one) { return one.sta != CommissionSta::Cancelled; });
             if (other == known.end())
                 return save();
-            TheAlert::ask(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,
-                                                   other->amount.toString()),
-                          {this, save});
+            TheAlert::confirm(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,
+                                                       other->amount.toString()),
+                              {this, save});
         };
-        CmsCoodeFacadeService::readCmsList(others, {}, {}, 0, 100, {this, ask}, done);
+        CmsCoodeFacadeService::listCmsListWithBusyMask(others, {}, {}, 0, 100, {this, ask}, done);
     }
 
-    const CmsList before;
+    const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num> ofStay; // the code and the payee that it has brought
-    const QDateTime begun = newMoment();
-    Num askedFor; // the stay whose other commissions were asked about
+    std::pair<QString, Num> valuesFromStay; // the code and the payee that it has brought
+    const QDateTime startedAt = newTimestamp();
+    Num confirmedStay; // the stay whose other commissions were asked about
     std::optional<CodeCmsDetail> rule;
-    QList<CmsList> earlier;         // of the payee, where the rule's levels count them
-    bool isTyped = false, isByHand; // the amount that is paid
-    bool isByRule = true;           // the amount of the code
+    QList<CmsList> earlierCommissions;    // of the payee, where the rule's levels count them
+    bool isTyped = false, isAmountManual; // the amount that is paid
+    bool isAmountFromRule = true;         // the amount of the code
     SuggestDataInput *const stay, *const payee;
-    QLabel *const how;
+    QLabel *const calculationLabel;
     FormDialog *dialog;
-    Latest latestStay, latestRules;
+    StaleReplyFilter latestStay, latestRules;
 };
 
 } // namespace
 
-void editCommission(const CmsList &record, const Done &saved) { new Entry(record, saved); }
+void editCommission(const CmsList &record, const CompletionHandler &saved) { new CommissionForm(record, saved); }
 
 SuggestDataInput *commissionStayField()
 {
-    return new SuggestDataInput(stays, [](const QString &typed, const SuggestAnswer &answer) {
+    return new SuggestDataInput(stays, [](const QString &typed, const SuggestCallback &answer) {
         const HotelIds hotel;
         const auto part = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_master_f",
-            sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
-                    u"a.rmno LIKE ? OR a.id = ?)",
-                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part, typed}),
+            bindSqlValues(
+                u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
+                u"a.rmno LIKE ? OR a.id = ?)",
+                {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part, typed}),
             answer);
     });
 }

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-void ask(const QString &question, const Reply<> &yes)
+void confirm(const QString &question, const Callback<> &yes)
 {
     TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {yes, [yes](TheAlert::Button pressed) {
@@ -35,10 +35,10 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit)
     , list(new ListView({.source =
-                             [](const ListQuery &query, const Reply<Container> &show) {
+                             [](const ListQuery &query, const Callback<Container> &show) {
                                  FMasterFacadeService::listReserve1(
-                                     {}, FaceMatch::query(query.fields.value("typed").toString()), 1, pageSize,
-                                     StayLists::kindOf(StayLists::Reservations), {}, show);
+                                     {}, FaceMatch::buildStayQuery(query.fields.value("typed").toString()), 1, pageSize,
+                                     StayLists::serverListNumber(StayLists::Reservations), {}, show);
                              },
                          .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
                                      {"username", "guest_name", 115},
@@ -50,10 +50,10 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                          .identity = "accnt",
                          .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *matchBtn = pushButton("face_scan_match", this, [this] { useFor(list->selected().value(0)); });
-    auto *createLb = pushButton("face_scan_create", this, [this] { checkIn(); });
+    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(list->selected().value(0)); });
+    auto *createLb = pushButton("face_scan_create", this, [this] { startWalkIn(); });
     list->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::useFor);
+    connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::assignToStay);
     setLook(matchBtn, "primary");
     Column{list, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
         content());
@@ -65,31 +65,31 @@ void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
     list->clear(); // of the guest before
     open();
     searchTextTi->setText(scan.guestName);
-    list->find();
+    list->submitSearch();
 }
 
-void EditTaobaoMatchMasterWnd::useFor(const QVariant &stay)
+void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
 {
     if (!stay.isValid())
         return void(TheAlert::show(Language::text("face_scan_no_stay"), {}));
     const Num accnt = value(stay, "accnt").toDouble();
     auto matched = faceScan;
     matched.accnt = accnt.toString();
-    const Reply<> written{this, [this, accnt] {
-                              close(false);
-                              openStay(accnt);
-                          }};
-    ask("face_scan_use", {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matched, written); }});
+    const Callback<> written{this, [this, accnt] {
+                                 close(false);
+                                 openStay(accnt);
+                             }};
+    confirm("face_scan_use", {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matched, written); }});
 }
 
-void EditTaobaoMatchMasterWnd::checkIn()
+void EditTaobaoMatchMasterWnd::startWalkIn()
 {
-    ask("face_scan_register", {this, [this] {
-                                   auto stay = DataUtil::generateInitFMasterDto();
-                                   stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
-                                   stay.masterGuest.idNo = faceScan.certificateNum;
-                                   FaceMatch::begun(faceScan, stay);
-                                   close(false);
-                                   Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
-                               }});
+    confirm("face_scan_register", {this, [this] {
+                                       auto stay = DataUtil::generateInitFMasterDto();
+                                       stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
+                                       stay.masterGuest.idNo = faceScan.certificateNum;
+                                       FaceMatch::savePendingScan(faceScan, stay);
+                                       close(false);
+                                       Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
+                                   }});
 }

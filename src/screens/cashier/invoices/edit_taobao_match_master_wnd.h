@@ -17,8 +17,8 @@ public:
     void match(const TaobaoFacescan &scan);
 
 private:
-    void useFor(const QVariant &stay);
-    void checkIn();
+    void assignToStay(const QVariant &stay);
+    void startWalkIn();
 
     TaobaoFacescan faceScan;
     QLineEdit *searchTextTi;

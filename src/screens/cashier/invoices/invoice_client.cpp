@@ -3,8 +3,8 @@
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -23,12 +23,12 @@ constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridCo
                                                   {"charge", "amount", 80, SuggestLists::charge}}}};
 
 // The settlements of the stay, and all of them together.
-SuggestSource settlements(Num accnt)
+SuggestSource settlementSource(Num accnt)
 {
-    return [accnt](const SuggestAnswer &answer) {
+    return [accnt](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_close_id_f", sqlText(u"a.accnt = ?", {accnt.toString()}),
-            {UserManager::whileLoggedIn(), [answer](QVariantList rows) {
+            {}, "list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
+            {UserManager::sessionContext(), [answer](QVariantList rows) {
                  Money sum = 0;
                  for (const auto &row : rows)
                      sum += value(row, "charge").toDouble();
@@ -40,7 +40,7 @@ SuggestSource settlements(Num accnt)
     };
 }
 
-QVariant typeOf(const QVariant &row)
+QVariant invoiceTypeText(const QVariant &row)
 {
     const auto type = value(row, "receipt_type").toString();
     return type == u'1'   ? Language::text("setl_acc")
@@ -54,53 +54,54 @@ QVariant typeOf(const QVariant &row)
 InvoiceClient::InvoiceClient()
     : guest(new QLabel)
     , sums(new QLabel)
-    , list(new ListView(
-          {.source = [this](const ListQuery &query,
-                            const ListAnswer &show) { ask(query.fields.value("receipt_no").toString(), show); },
-           .columns = {{"receipt_no", "invoice_no", 110},
-                       {"company_name", "look_up_vy_bill_list", 160},
-                       {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
-                       amountColumn("amount", "amount", 90),
-                       amountColumn("org_amount", "invoice_base", 110),
-                       {"close_id", "j_acc_no_vy_bill_list", 110},
-                       {"remark", "remark", 110},
-                       {"create_user", "user_gridColumn_vy_bill_list", 70},
-                       {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-           .identity = "recepitDetailId",
-           .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-           .counted = "invoices_counted"}))
+    , list(new ListView({.source =
+                             [this](const ListQuery &query, const ListCallback &show) {
+                                 fetchInvoices(query.fields.value("receipt_no").toString(), show);
+                             },
+                         .columns = {{"receipt_no", "invoice_no", 110},
+                                     {"company_name", "look_up_vy_bill_list", 160},
+                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = invoiceTypeText},
+                                     amountColumn("amount", "amount", 90),
+                                     amountColumn("org_amount", "invoice_base", 110),
+                                     {"close_id", "j_acc_no_vy_bill_list", 110},
+                                     {"remark", "remark", 110},
+                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
+                                     {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                         .identity = "recepitDetailId",
+                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
+                         .countText = "invoices_counted"}))
 {
     setRefreshEnable(true);
     setLook(guest, "title");
     const auto none = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels write their invoices elsewhere.
-    const auto isOurs = [](const QVariant &) { return option("member", "receipt_type") != u'1'; };
-    actions = new ListActions(list,
-                              {{.caption = "invoice_new",
-                                .icon = "add",
-                                .keys = Qt::ALT | Qt::Key_N,
-                                .call = [this](const QVariant &, const Done &done) { edit({}, done); }},
-                               {.caption = "modify_label",
-                                .icon = "edit",
-                                .works = isOurs,
-                                .refusal = none,
-                                .call = [this](const QVariant &row, const Done &done) { edit(row, done); }},
-                               {.caption = "delete_label",
-                                .icon = "delete",
-                                .works = isOurs,
-                                .refusal = none,
-                                .question =
-                                    [](const QVariant &row) {
-                                        return LanguageUtil::getMessage(Language::text("invoice_delete"),
-                                                                        value(row, "receipt_no").toString());
-                                    },
-                                .call =
-                                    [](const QVariant &row, const Done &done) {
-                                        FAccountSubFacadeService::deleteReceiptById(
-                                            Num(value(row, "recepitId").toDouble()).toString(), done);
-                                    }},
-                               quitAction()},
-                              "modify_label");
+    const auto isOurs = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
+    actions = new ListActions(
+        list,
+        {{.caption = "invoice_new",
+          .icon = "add",
+          .keys = Qt::ALT | Qt::Key_N,
+          .call = [this](const QVariant &, const CompletionHandler &done) { edit({}, done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .isEnabled = isOurs,
+          .refusalReason = none,
+          .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row, done); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .isEnabled = isOurs,
+          .refusalReason = none,
+          .question =
+              [](const QVariant &row) {
+                  return LanguageUtil::getMessage(Language::text("invoice_delete"),
+                                                  value(row, "receipt_no").toString());
+              },
+          .call =
+              [](const QVariant &row, const CompletionHandler &done) {
+                  FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
+              }},
+         quitAction()},
+        "modify_label");
     connect(actions, &ActionList::done, list, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
@@ -131,30 +132,30 @@ void InvoiceClient::refresh()
         list->reload();
 }
 
-void InvoiceClient::ask(const QString &number, const ListAnswer &show)
+void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &show)
 {
     InvoiceRegister::load(
         stay,
-        {whileOpen(),
+        {openContext(),
          [=, this](const InvoiceRegister &now) {
              invoices = now;
              sums->setText(LanguageUtil::getMessage(Language::text("invoice_sums"), now.invoiceable.toString(),
-                                                    now.invoiced().toString(), now.rest().toString()));
-             auto rows = now.own();
+                                                    now.invoicedAmount().toString(), now.remainingAmount().toString()));
+             auto rows = now.ownInvoices();
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
              show(rows);
          }},
-        tellFault(whileOpen()));
+        showFault(openContext()));
 }
 
-void InvoiceClient::edit(const QVariant &row, const Done &saved)
+void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
-    entry["rest"] = invoices.rest().toDouble();
-    auto *settlement = new SuggestDataInput(SuggestSettlement, settlements(stay.masterBase.id));
-    settlement->holdsKeys = true; // the amounts follow from it
+    entry["rest"] = invoices.remainingAmount().toDouble();
+    auto *settlement = new SuggestDataInput(SuggestSettlement, settlementSource(stay.masterBase.id));
+    settlement->waitsForRecord = true; // the amounts follow from it
     auto *buyer = new QLineEdit;
     auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
     for (auto *sum : {amount, base, rest})
@@ -164,49 +165,48 @@ void InvoiceClient::edit(const QVariant &row, const Done &saved)
         if (isBase)
             base->setValue(sum);
     };
-    const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
-    const auto store = [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &entry, const Reply<> &saved) {
-        save(entry, begun, saved, refused);
-    };
-    const auto find = [this](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+    const Callback<QString> refused{amount, [amount](const QString &why) { rejectField(amount, why); }};
+    const auto store = [=, this, begun = QDateTime::currentDateTime()](
+                           const QVariantMap &entry, const Callback<> &saved) { save(entry, begun, saved, refused); };
+    const auto find = [this](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
         const auto take = [=](const InvoiceRegister &all) {
-            for (const auto &invoice : all.own())
+            for (const auto &invoice : all.ownInvoices())
                 if (auto found = invoice.toMap(); found["recepitDetailId"] == one["recepitDetailId"]) {
                     found["rest"] = one["rest"]; // isn't part of it
                     return now(found);
                 }
             now(std::nullopt);
         };
-        InvoiceRegister::load(stay, {this, take}, SentBy().failed());
+        InvoiceRegister::load(stay, {this, take}, CallContext().failed());
     };
-    auto *dialog =
-        new FormDialog(row.isValid() ? "modify_label" : "invoice_new", entry,
-                       {{"receipt_type",
-                         "type_gridColumn_vy_bill_list",
-                         new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
-                         {.check = required("choise_bill_type")}},
-                        {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
-                        {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
-                        {"close_id",
-                         "j_acc_no_vy_bill_list",
-                         settlement,
-                         {.edited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
-                        {"amount", "amount", amount, {.check = required("enter_amount")}},
-                        {"org_amount", "invoice_base", base, {.missing = "input_orig_money"}},
-                        {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
-                        {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
-                       Stored<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
+    auto *dialog = new FormDialog(
+        row.isValid() ? "modify_label" : "invoice_new", entry,
+        {{"receipt_type",
+          "type_gridColumn_vy_bill_list",
+          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
+          {.check = required("choise_bill_type")}},
+         {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
+         {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
+         {"close_id",
+          "j_acc_no_vy_bill_list",
+          settlement,
+          {.onEdited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
+         {"amount", "amount", amount, {.check = required("enter_amount")}},
+         {"org_amount", "invoice_base", base, {.emptyError = "input_orig_money"}},
+         {"rest", "invoice_rest", rest, {.onEdited = [=] { use(rest->value(), false); }}},
+         {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
+        RecordStore<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
     dialog->open(saved);
     (row.isValid() ? amount : buyer)->setFocus(Qt::TabFocusReason);
 }
 
-void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved,
-                         const Reply<QString> &refused)
+void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
+                         const Callback<QString> &refused)
 {
     const auto failed = [refused](const Fault &fault) {
-        if (fault.again)
+        if (fault.retry)
             MivoUtil::showFaultMessage(fault);
-        else if (fault.kind != Fault::Refused) // the lock window says it already
+        else if (fault.kind != Fault::NoSession) // the lock window says it already
             refused(faultText(fault));
     };
     InvoiceRegister::save(stay, entry, begun, saved, {this, failed});

@@ -5,8 +5,8 @@
 #include "hotel/stay/stay.h"
 
 class ActionList;
-class Done;
-class ListAnswer;
+class CompletionHandler;
+class ListCallback;
 class ListView;
 class QLabel;
 
@@ -23,9 +23,10 @@ public:
     void refresh() override;
 
 private:
-    void ask(const QString &number, const ListAnswer &show);
-    void edit(const QVariant &row, const Done &saved);
-    void save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved, const Reply<QString> &refused);
+    void fetchInvoices(const QString &number, const ListCallback &show);
+    void edit(const QVariant &row, const CompletionHandler &saved);
+    void save(const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
+              const Callback<QString> &refused);
 
     FMasterDto stay;
     InvoiceRegister invoices;

@@ -1,16 +1,16 @@
 #include "screens/cashier/invoices/invoice_request.h"
 
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
@@ -31,10 +31,10 @@ constexpr CodeList SuggestBills{.key = "menu_no",
                                              {"pos_descript|pos_descript_en", "sale_project", 150},
                                              {"fee", "amount", 80, fee}}},
                                 .multiple = true,
-                                .free = true};
+                                .acceptsAnyText = true};
 
 // What a company was charged and what was taken off again, until it has its invoice.
-void listOwed(const QString &account, const SuggestAnswer &answer)
+void listUninvoicedEntries(const QString &account, const SuggestCallback &answer)
 {
     const auto offer = [answer](const QList<ArAccount> &entries) {
         QVariantList owed;
@@ -50,42 +50,45 @@ void listOwed(const QString &account, const SuggestAnswer &answer)
             }
         answer(owed);
     };
-    ArAccountFacade::findArAccountByAccnt(account, {UserManager::whileLoggedIn(), offer});
+    ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offer});
 }
 
 // The latest bills of the outlets. One that went to a room or a company is invoiced on that account.
-void listBills(const SuggestAnswer &answer)
+void listOutletBills(const SuggestCallback &answer)
 {
     const auto offer = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
             const auto kind = kindOf(value(bill, "pay_code").toString());
-            return kind == PayKind::Account || kind == PayKind::OtherAccount || kind == PayKind::Folio;
+            return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
+                   kind == PaymentKind::Folio;
         });
         answer(bills);
     };
     FCommonFacadeService::listBySyslistMeta(
         {}, "posQueryList",
-        sqlText(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
-        {UserManager::whileLoggedIn(), offer});
+        bindSqlValues(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
+        {UserManager::sessionContext(), offer});
 }
 
 // The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
-SuggestDataInput *settlementsOf(const InvoiceFor &account)
+SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 {
     if (account.accntType == u"AR")
-        return new SuggestDataInput(SuggestSettlements,
-                                    [accnt = account.accnt](const SuggestAnswer &answer) { listOwed(accnt, answer); });
+        return new SuggestDataInput(SuggestSettlements, [accnt = account.accnt](const SuggestCallback &answer) {
+            listUninvoicedEntries(accnt, answer);
+        });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(SuggestBills, listBills);
-    const auto condition = account.filterSql.isEmpty() ? sqlText(u"a.accnt = ?", {account.accnt}) : account.filterSql;
+        return new SuggestDataInput(SuggestBills, listOutletBills);
+    const auto condition =
+        account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
     return new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", condition));
 }
 
 } // namespace
 
-void requestInvoice(const InvoiceFor &account)
+void requestInvoice(const InvoiceAccount &account)
 {
-    const auto send = [account, begun = newMoment()](const QVariantMap &entry, const Done &done) {
+    const auto send = [account, begun = newTimestamp()](const QVariantMap &entry, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;
@@ -97,10 +100,10 @@ void requestInvoice(const InvoiceFor &account)
         request.closeId = numbers.value(0);
         for (const auto &number : numbers)
             request.closeIds.append(number);
-        const Reply<> issued{UserManager::whileLoggedIn(), [done] {
-                                 done();
-                                 TheAlert::show(Language::text("invoice_sent"));
-                             }};
+        const Callback<> issued{UserManager::sessionContext(), [done] {
+                                    done();
+                                    TheAlert::show(Language::text("invoice_sent"));
+                                }};
         InvoceDto::send(request, account.accnt, begun, issued, done);
     };
     auto *dialog =
@@ -109,7 +112,7 @@ void requestInvoice(const InvoiceFor &account)
                          account.accntType == u"POS"  ? "bill_nono_vy_bill_list"
                          : account.accntType == u"AR" ? "ar_entries"
                                                       : "j_acc_no_vy_bill_list",
-                         settlementsOf(account),
+                         createSettlementField(account),
                          {.check = required("invoice_no_settlement")}},
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
                         {"addressTel", "invoice_address_phone", new QLineEdit},

@@ -1,6 +1,6 @@
 #pragma once
 
-struct InvoiceFor;
+struct InvoiceAccount;
 
 // Has the tax office's interface issue an invoice for settlements of an account.
-void requestInvoice(const InvoiceFor &account);
+void requestInvoice(const InvoiceAccount &account);

@@ -14,7 +14,7 @@ namespace {
 // In the order of their codes.
 constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
-QVariant statusOf(const QVariant &row)
+QVariant faceScanStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
@@ -33,21 +33,21 @@ QVariant maskedDocument(const QVariant &row)
 TaobaoFacescanWnd::TaobaoFacescanWnd()
     : list(new ListView(
           {.source =
-               [this](const ListQuery &, const ListAnswer &show) {
+               [this](const ListQuery &, const ListCallback &show) {
                    TaobaoFacescan example;
                    example.muiltSta = "";
-                   for (int i = 0; i < states.size(); ++i)
-                       if (states[i]->isChecked())
+                   for (int i = 0; i < statusBoxes.size(); ++i)
+                       if (statusBoxes[i]->isChecked())
                            example.muiltSta += u',' + QString::number(i);
                    TaobaoFacescanFacade::list(example, show);
                },
            .columns = {{"guestName", "guest_name", 160},
                        {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocument},
-                       {.title = "status", .width = 105, .text = statusOf},
+                       {.title = "status", .width = 105, .text = faceScanStatusText},
                        {"orderId", "face_scan_order", 160},
                        {"accnt", "accounts", 90},
                        {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-           .counted = "face_scans_counted"}))
+           .countText = "face_scans_counted"}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row boxes{noMargin};
@@ -56,16 +56,19 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         setText(box, caption);
         connect(box, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
         boxes->addWidget(box);
-        states.append(box);
+        statusBoxes.append(box);
     }
-    states.first()->setChecked(true);
+    statusBoxes.first()->setChecked(true);
     auto *actions = new ListActions(
         list,
         {{.caption = "face_scan_match",
           .icon = "identity",
-          .works = &QVariant::isValid,
-          .call = [this](const QVariant &scan, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(scan)); }},
-         {.caption = "refurbish", .icon = "refresh", .call = [this](const QVariant &, const Done &) { refresh(); }},
+          .isEnabled = &QVariant::isValid,
+          .call = [this](const QVariant &scan,
+                         const CompletionHandler &) { matchWnd->match(toRecord<TaobaoFacescan>(scan)); }},
+         {.caption = "refurbish",
+          .icon = "refresh",
+          .call = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
          quitAction()},
         "face_scan_match");
     Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
@@ -80,5 +83,5 @@ void TaobaoFacescanWnd::opened()
 
 void TaobaoFacescanWnd::refresh()
 {
-    FaceMatch::markArrived({this, [this] { list->search(); }});
+    FaceMatch::retryUnsentMatches({this, [this] { list->search(); }});
 }

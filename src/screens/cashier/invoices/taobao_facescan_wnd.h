@@ -17,7 +17,7 @@ public:
     void refresh() override;
 
 private:
-    QList<QCheckBox *> states;
+    QList<QCheckBox *> statusBoxes;
     ListView *list;
     EditTaobaoMatchMasterWnd *matchWnd;
 };

@@ -21,12 +21,12 @@
 namespace {
 
 // The text of a code, such as "invoice_kind_1"; an unknown code has none.
-GridColumn coded(const char *field, const char *title, int width, const char *texts)
+GridColumn codeTextColumn(const char *field, const char *title, int width, const char *texts)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 const Num code = value(row, field).toDouble();
                 const auto key = texts + code.toString();
-                return code.isSet() && Language::has(key) ? Language::text(key) : QString();
+                return code.isSet() && Language::hasText(key) ? Language::text(key) : QString();
             }};
 }
 
@@ -34,13 +34,13 @@ GridColumn coded(const char *field, const char *title, int width, const char *te
 const QList<GridColumn> &columns()
 {
     static const QList<GridColumn> all{{"rsvMan", "res_person", 125},
-                                       coded("invoiceType", "invoice_kind", 125, "invoice_kind_"),
+                                       codeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
                                        {"invoiceTitle", "look_up_vy_bill_list", 150},
                                        {"taxpayerID", "invoice_tax_number", 160},
-                                       coded("postType", "invoice_delivery", 95, "invoice_delivery_"),
-                                       coded("status", "invoice_issued", 60, "invoice_issued_"),
-                                       coded("provider", "invoice_provider", 80, "invoice_party_"),
-                                       coded("payer", "invoice_payer", 80, "invoice_party_"),
+                                       codeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
+                                       codeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
+                                       codeTextColumn("provider", "invoice_provider", 80, "invoice_party_"),
+                                       codeTextColumn("payer", "invoice_payer", 80, "invoice_party_"),
                                        {"wantTime", "invoice_wanted", 110},
                                        {"regAddress", "invoice_address", 0},
                                        {"companyTel", "invoice_phone", 0},
@@ -52,9 +52,9 @@ const QList<GridColumn> &columns()
                                        {"comment", "remark", 0}};
     return all;
 }
-constexpr int listed = 9;
+constexpr int listColumnCount = 9;
 
-QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
+QCheckBox *createStatusBox(const char *caption, TaobaoInvoiceWnd *owner)
 {
     auto *box = new QCheckBox;
     setText(box, caption);
@@ -65,17 +65,17 @@ QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
 } // namespace
 
 TaobaoInvoiceWnd::TaobaoInvoiceWnd()
-    : invoicedCB(box("invoice_done", this))
-    , notInvoicedCB(box("invoice_open", this))
+    : invoicedCB(createStatusBox("invoice_done", this))
+    , notInvoicedCB(createStatusBox("invoice_open", this))
     , list(new ListView({.source =
-                             [this](const ListQuery &, const ListAnswer &show) {
-                                 auto example = ofThisHotel<TaobaoInvoice>();
+                             [this](const ListQuery &, const ListCallback &show) {
+                                 auto example = newHotelRecord<TaobaoInvoice>();
                                  if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = columns().mid(0, listed),
-                         .counted = "invoices_counted"}))
+                         .columns = columns().mid(0, listColumnCount),
+                         .countText = "invoices_counted"}))
     , detail(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
@@ -83,15 +83,15 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     actions = new ListActions(
         list, {{.caption = "make_invoice",
                 .icon = "bill",
-                .refusal =
+                .refusalReason =
                     [none](const QVariant &row) {
                         return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
                     },
-                .call = [this](const QVariant &row, const Done &done) { issue(row, done); }},
+                .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
                {.caption = "front_query_open",
                 .icon = "guest",
-                .refusal = none,
-                .call = [](const QVariant &row, const Done &) { openStay(value(row, "accnt").toDouble()); }},
+                .refusalReason = none,
+                .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
                quitAction()});
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
@@ -118,13 +118,13 @@ void TaobaoInvoiceWnd::opened()
 {
     list->clear(); // nobody presses a row that is about to change
     list->setFocus();
-    const LookUp background(whileOpen()); // the first press counts
+    const LookupScope background(openContext()); // the first press counts
     refresh();
 }
 
 void TaobaoInvoiceWnd::refresh() { list->search(); }
 
-void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
+void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
 {
     const auto issued = [this, done] {
         detail->close(false);
@@ -156,5 +156,5 @@ void TaobaoInvoiceWnd::showDetail(const QVariant &row)
              if (!guests.isEmpty())
                  fields->set("guest", guests);
          })},
-        tellFault(this));
+        showFault(this));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "base/reply.h"
+#include "base/callback.h"
 
 class ActionList;
 class CalloutPanel;
@@ -21,7 +21,7 @@ public:
     void refresh() override;
 
 private:
-    void issue(const QVariant &row, const Done &done);
+    void issueInvoice(const QVariant &row, const CompletionHandler &done);
     void showDetail(const QVariant &row);
 
     QCheckBox *invoicedCB, *notInvoicedCB;
@@ -30,5 +30,5 @@ private:
     CalloutPanel *detail;
     QPushButton *quitBtn; // of the detail
     FieldTable *fields;
-    Latest latestGuest;
+    StaleReplyFilter latestGuest;
 };

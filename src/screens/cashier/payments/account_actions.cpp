@@ -1,9 +1,9 @@
 #include "screens/cashier/payments/account_actions.h"
 
-#include "app/windows.h"
+#include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_request.h"
@@ -16,15 +16,15 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_time.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
+#include "screens/cashier/payments/card_holds.h"
 #include "screens/cashier/payments/folio_form.h"
-#include "screens/cashier/payments/held_cards.h"
 #include "screens/cashier/payments/offline_credit_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_panel.h"
@@ -38,38 +38,38 @@ namespace {
 
 using View = FolioView;
 using Rule = Action<View>::Rule;
-using Call = std::function<void(const View &, const Done &)>;
+using ActionHandler = std::function<void(const View &, const CompletionHandler &)>;
 
-QString right(const View &view)
+QString checkOutPermission(const View &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
 
-QObject *login() { return UserManager::whileLoggedIn(); }
+QObject *sessionContext() { return UserManager::sessionContext(); }
 
-void showLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
+void refreshFolioLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
 
 // The stay or reservation is another one now: left, or back in the house.
-void showStay()
+void refreshStayScreens()
 {
     for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
         EventLocator::dispatchEvent(event, {});
 }
 
 // What the guests have borrowed; nothing keeps them from leaving.
-void askForRentals(const View &view, bool linked, const Done &goOn)
+void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHandler &goOn)
 {
-    const auto out = Rental::outWith(view.stay.masterBase.id);
-    const Reply<Fault> anyway{login(), [goOn](const Fault &) { goOn(); }};
+    const auto out = Rental::openRentalQuery(view.stay.masterBase.id);
+    const Callback<Fault> anyway{sessionContext(), [goOn](const Fault &) { goOn(); }};
     RentalFacadeService::countRental(
         linked, out,
-        {login(),
+        {sessionContext(),
          [=](Num count) {
              if (count.orZero() < 1)
                  return goOn();
              TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
                             TheAlert::YES | TheAlert::CANCEL, nullptr,
-                            {login(),
+                            {sessionContext(),
                              [=](TheAlert::Button pressed) {
                                  if (pressed == TheAlert::YES)
                                      RentalFacadeService::returnRentals(linked, out, goOn, anyway);
@@ -82,67 +82,69 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
         anyway);
 }
 
-void askBefore(const View &view, bool linked, const Done &goOn)
+void confirmCheckOut(const View &view, bool linked, const CompletionHandler &goOn)
 {
     QList<Num> accounts;
     for (const auto &room : view.rooms(linked))
         accounts.append(room.accnt);
-    SettlementPanel::askBefore(view, accounts, goOn);
+    SettlementPanel::confirmCheckOut(view, accounts, goOn);
 }
 
 // The remark of the stay is shown to who settles it, where the hotel wants it.
-void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLeave = true)
+void confirmSettlement(const View &view, bool linked, const CompletionHandler &goOn, bool allLeave = true)
 {
     // Where rooms are chosen, it is asked for those that are.
-    const Done returned(login(), [=] { allLeave ? askBefore(view, linked, goOn) : goOn(); });
-    const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
+    const CompletionHandler returned(sessionContext(),
+                                     [=] { allLeave ? confirmCheckOut(view, linked, goOn) : goOn(); });
+    const CompletionHandler remarked(sessionContext(),
+                                     [=] { confirmUnreturnedRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
-    if (!isOn("account", "isShowRemark") || remark.isEmpty())
+    if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
         return remarked();
     TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {login(), [=](TheAlert::Button pressed) {
+                   {sessionContext(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
                             remarked();
                     }});
 }
 
 // One of the chosen lines may be reversed, split or moved by what is still on its way.
-void afterChanges(const View &view, const Done &goOn)
+void ensureNoPendingChanges(const View &view, const CompletionHandler &goOn)
 {
     QList<Num> lines;
-    for (const auto &line : view.chosen)
+    for (const auto &line : view.selectedLines)
         lines << line.id;
-    FolioChanges::afterChangesTo(lines, {login(), [goOn] { goOn(); }}, tellFault(login()));
+    FolioChanges::ensureNoPendingChangesTo(lines, {sessionContext(), [goOn] { goOn(); }}, showFault(sessionContext()));
 }
 
-void haveLeft(const View &view, const QList<Num> &guests)
+void handleDeparture(const View &view, const QList<Num> &guests)
 {
-    OutdatedCards::forget(guests);
-    HeldCards::tell(view, guests);
+    OutdatedCards::dismissNotices(guests);
+    CardHolds::notifyOpenHolds(view, guests);
 }
 
-void settle(const SettlementPanel::Bill &bill, const Done &done)
+void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &done)
 {
     const bool leaves = bill.lines.isEmpty();
     // A co-guest's stay doesn't tell who else is in the room, and whose bill is paid.
-    if (const auto payer = bill.lines.value(0).accnt; !leaves && !View{bill.stay}.guest(payer)) {
+    if (const auto payer = bill.lines.value(0).accnt; !leaves && !View{bill.stay}.findGuest(payer)) {
         const auto add = [=](const std::optional<FMasterDto> &other) {
             if (!other)
                 return void(TheAlert::show(Language::text("stay_gone")));
             auto known = bill;
             known.stay.masterLinkList.append(*other);
-            settle(known, done);
+            openSettlement(known, done);
         };
-        return FMasterFacadeService::findByMasterId({}, payer, {login(), add});
+        return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), add});
     }
     (new SettlementPanel(bill,
-                         {login(),
+                         {sessionContext(),
                           [=](const QList<Num> &leaving) {
-                              leaves ? showStay() : showLines({});
+                              leaves ? refreshStayScreens() : refreshFolioLines({});
                               done();
-                              haveLeft({bill.stay}, leaving);
+                              handleDeparture({bill.stay}, leaving);
                           }},
-                         {login(), showLines}))
+                         {sessionContext(), refreshFolioLines}))
         ->open();
 }
 
@@ -154,20 +156,20 @@ QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
     return rooms;
 }
 
-Call settles(const char *title, bool linked, bool choosesRooms = false)
+ActionHandler settlementAction(const char *title, bool linked, bool choosesRooms = false)
 {
-    return [=](const View &view, const Done &done) {
-        settle({title, view.stay, roomsOf(view, linked), {}, choosesRooms}, done);
+    return [=](const View &view, const CompletionHandler &done) {
+        openSettlement({title, view.stay, roomsOf(view, linked), {}, choosesRooms}, done);
     };
 }
 
 // What was paid at the terminal goes back there, also where it was held: the code for that takes no payment.
-QString wayBack(const QList<AccountTransRmDto> &lines)
+QString refundPayWay(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
-    ways.removeIf([](const CodeTransaction &code) { return kindOf(code) != PayKind::Terminal; });
+    ways.removeIf([](const CodeTransaction &code) { return kindOf(code) != PaymentKind::CardTerminal; });
     const auto wayOf = [&](const AccountTransRmDto &line) {
-        if (!CardPayment::isAtTerminal(line))
+        if (!CardPayment::isTerminalPayment(line))
             return QString();
         const auto same = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
         return (same == ways.end() ? ways.value(0) : *same).code;
@@ -176,36 +178,38 @@ QString wayBack(const QList<AccountTransRmDto> &lines)
     return std::ranges::all_of(lines, [&](const auto &line) { return wayOf(line) == way; }) ? way : QString();
 }
 
-void settleLines(const View &view, const Done &done)
+void settleLines(const View &view, const CompletionHandler &done)
 {
-    settle({"settle_lines", view.stay, roomsOf(view, false), view.chosen, false, wayBack(view.chosen)}, done);
+    openSettlement(
+        {"settle_lines", view.stay, roomsOf(view, false), view.selectedLines, false, refundPayWay(view.selectedLines)},
+        done);
 }
 
-bool isPart(const View &view) { return !view.chosen.isEmpty() && !view.isNews; }
+bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.isAutoSelected; }
 
 // The chosen lines, or all that is owed, from a guest's phone.
-void settleByPhone(const View &view, const Done &done)
+void settleByPhone(const View &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
-    const bool linked = !view.thisRoom || view.stay.isReservation();
+    const bool linked = !view.onlyThisRoom || view.stay.isReservation();
     SettlementPanel::Bill bill{"scan_pay", view.stay, roomsOf(view, linked)};
-    bill.payWay = codes.value(0);
-    if (isPart(view))
-        bill.lines = view.chosen;
-    if (bill.guestsLeave())
+    bill.defaultPayWay = codes.value(0);
+    if (isPartialSettlement(view))
+        bill.lines = view.selectedLines;
+    if (bill.isCheckOut())
         bill.title = "scan_pay_leave";
-    settle(bill, done);
+    openSettlement(bill, done);
 }
 
 // What the marketplace guarantees it pays, and the guests leave.
-void settleByMarketplace(const View &view, const Done &done)
+void settleByMarketplace(const View &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // The bill as far as the hotel doesn't say it.
-    const QVariantMap shown{{"balance", view.owed().toDouble()},
-                            {"accounts", FolioRequest::listed(view.sharedBy({accnt}))}};
+    const QVariantMap shown{{"balance", view.amountOwed().toDouble()},
+                            {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
-        {}, accnt, {login(), [=](const QVariantMap &said) {
+        {}, accnt, {sessionContext(), [=](const QVariantMap &said) {
                         auto bill = shown;
                         bill.insert(said);
                         const Num balance = bill["balance"].toDouble();
@@ -213,55 +217,55 @@ void settleByMarketplace(const View &view, const Done &done)
                             return void(TheAlert::show(
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
                         const auto left = [=] {
-                            showStay();
-                            haveLeft(view, view.sharedBy({accnt}));
+                            refreshStayScreens();
+                            handleDeparture(view, view.accountsInRooms({accnt}));
                         };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
                                                                                balance, "", done.after(left));
                         };
-                        TheAlert::ask(LanguageUtil::getMessage(Language::text("marketplace_pays"),
-                                                               Money(balance.toDouble()).toString()),
-                                      {login(), send});
+                        TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
+                                                                   Money(balance.toDouble()).toString()),
+                                          {sessionContext(), send});
                     }});
 }
 
-Call form(FolioForm::Kind kind)
+ActionHandler folioFormAction(FolioForm::Kind kind)
 {
-    return [kind](const View &view, const Done &done) {
+    return [kind](const View &view, const CompletionHandler &done) {
         const bool aboutLines = kind > FolioForm::Adjust;
-        (new FolioForm(kind, view.stay, aboutLines ? view.chosen : QList<AccountTransRmDto>(),
-                       {login(),
+        (new FolioForm(kind, view.stay, aboutLines ? view.selectedLines : QList<AccountTransRmDto>(),
+                       {sessionContext(),
                         [done](const QList<Num> &lines) {
-                            showLines(lines);
+                            refreshFolioLines(lines);
                             done();
                         }}))
             ->open();
     };
 }
 
-QString whyNotOpen(const View &view)
+QString suspendError(const View &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    return option("account", "account_losses_f") == u"F" && view.owed() > Money(0) && !view.isMarketplace()
+    return optionValue("account", "account_losses_f") == u"F" && view.amountOwed() > Money(0) && !view.isMarketplace()
                ? "account_losses_info"
                : "";
 }
 
-void leaveOpen(const View &view, const Done &done)
+void suspendAccount(const View &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
     const auto left = [=] {
-        showStay();
-        OutdatedCards::forget(view.sharedBy(account));
+        refreshStayScreens();
+        OutdatedCards::dismissNotices(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.dto(), done.after(left));
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.after(left));
 }
 
 // The settlement of the chosen lines, or else the latest: of a check-out, or of some lines. The one that the question
 // names is taken back.
-void takeSettlementBack(const View &view, const Done &done)
+void reverseSettlement(const View &view, const CompletionHandler &done)
 {
     const auto lines = view.settledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
@@ -270,7 +274,7 @@ void takeSettlementBack(const View &view, const Done &done)
             return lines.isEmpty() || Num(value(row, "closeId").toDouble()) == lines[0].closeId;
         });
         if (wanted == settlements.end())
-            return showStay(); // a colleague was quicker
+            return refreshStayScreens(); // a colleague was quicker
         const Num number = value(*wanted, "closeId").toDouble();
         QStringList question{
             LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
@@ -279,36 +283,38 @@ void takeSettlementBack(const View &view, const Done &done)
         if (guests > 0) {
             const auto &stay = view.stay.masterBase;
             question << LanguageUtil::getMessage(Language::text("settle_back_guests"), guests)
-                     << nightsToCheck(stay, settled.isValid() ? settled : stay.dep);
+                     << nightsSinceCheckOutNotice(stay, settled.isValid() ? settled : stay.dep);
         }
         if (settled.isValid())
             question << Language::text("settle_back_money");
         question.removeAll(QString());
         const auto back = [=] {
-            showStay();
+            refreshStayScreens();
             if (guests > 0)
-                HeldCards::keep(view.stay);
+                CardHolds::dismissNotices(view.stay);
         };
-        const Reply<> yes{login(),
-                          [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(back), done); }};
+        const Callback<> yes{
+            sessionContext(),
+            [=] { FolioChanges::reverseSettlement(account, number, newTimestamp(), done.after(back), done); }};
         // Who comes back to one room may have left with others, who are gone. Not every hotel says how many.
         const bool othersCome = value(*wanted, "guests").isValid()
-                                    ? guests > view.sharedBy({view.stay.masterBase.id}).size()
+                                    ? guests > view.accountsInRooms({view.stay.masterBase.id}).size()
                                     : !view.stay.masterLinkList.isEmpty();
-        othersCome ? TheAlert::offer(question.join(u'\n'), yes) : TheAlert::ask(question.join(u'\n'), yes);
+        othersCome ? TheAlert::confirmDefaultNo(question.join(u'\n'), yes)
+                   : TheAlert::confirm(question.join(u'\n'), yes);
     };
-    FolioChanges::listSettlements(account, {login(), ask});
+    FolioChanges::listSettlements(account, {sessionContext(), ask});
 }
 
 // A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
-void addRoomCharge(const View &view, const Done &done)
+void addRoomCharge(const View &view, const CompletionHandler &done)
 {
     const auto post = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
-        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newMoment(), done.after([] { showLines({}); }),
-                                    done);
+        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newTimestamp(),
+                                    done.after([] { refreshFolioLines({}); }), done);
     };
     const auto send = [=](const QString &kind, const QString &target, int days) {
         AccountDto request;
@@ -316,21 +322,21 @@ void addRoomCharge(const View &view, const Done &done)
         request.fixedCharge->taCode = kind;
         request.fixedCharge->arrangeCode = target;
         request.fixedCharge->amount = days;
-        days < 0 ? PreviewRoomCharge::open(request, {login(), post}) : post(request);
+        days < 0 ? PreviewRoomCharge::open(request, {sessionContext(), post}) : post(request);
     };
     TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {login(),
+                   {sessionContext(),
                     [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::CANCEL)
                             return;
                         const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
                         const auto main = view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId
                                                                                      : view.stay.masterBase.id;
-                        if (view.thisRoom)
+                        if (view.onlyThisRoom)
                             return send("accnt", main.toString(), days);
                         AccountFacadeService::listGroupAccnts(
-                            view.stay.masterBase.id, {login(), [=](const QString &accounts) {
+                            view.stay.masterBase.id, {sessionContext(), [=](const QString &accounts) {
                                                           const auto charged = accounts.section(u'|', 1);
                                                           charged.isEmpty() ? send("accnt", main.toString(), days)
                                                                             : send("group", charged, days);
@@ -343,80 +349,83 @@ void addRoomCharge(const View &view, const Done &done)
 }
 
 // The slip of a payment by card that was signed later.
-void addSlip(const View &view, const Done &done)
+void addSlip(const View &view, const CompletionHandler &done)
 {
-    const auto sign = [line = view.chosen[0]](const QVariantMap &entered, const Done &signedOne) {
+    const auto sign = [line = view.selectedLines[0]](const QVariantMap &entered, const CompletionHandler &signedOne) {
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;
-        CardPayments::desk()->sign(line, slip, signedOne,
-                                   {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }});
+        CardPayments::instance()->attachSignedSlip(
+            line, slip, signedOne,
+            {sessionContext(), [](const CardPaymentError &fault) { TheAlert::show(fault.text); }});
     };
     (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
 }
 
 bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void printBills(const View &view, const Done &)
+void printBills(const View &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
-    if (view.history)
-        return printBillHistory(id);
+    if (view.isHistory)
+        return printPastBill(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
     // A reservation may still wait for others when its guests have left.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
-    const auto guests = !hasLeft                               ? BillOf::InHouse
-                        : isLinked(view) || !sharers.isEmpty() ? BillOf::LeftTogether
-                                                               : BillOf::LeftAlone;
-    const auto print = [=](const QString &linked) { printAccount(id, linked, FolioRequest::listed(sharers), guests); };
-    if (view.thisRoom)
+    const auto guests = !hasLeft                               ? BilledGuests::InHouse
+                        : isLinked(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
+                                                               : BilledGuests::CheckedOutAlone;
+    const auto print = [=](const QString &linked) {
+        printAccountBill(id, linked, FolioRequest::joinIds(sharers), guests);
+    };
+    if (view.onlyThisRoom)
         return print("");
     AccountFacadeService::listGroupAccnts(
-        id, {login(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
+        id, {sessionContext(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
 }
 
-void askSettled(const View &view, const Done &goOn)
+void requireSettlements(const View &view, const CompletionHandler &goOn)
 {
     const auto look = [goOn](const QVariantList &settled) {
         settled.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : goOn();
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(), {login(), look});
+    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(), {sessionContext(), look});
 }
 
-void invoice(const View &view, const Done &)
+void invoice(const View &view, const CompletionHandler &)
 {
     requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
 }
 
-void giveCredit(const View &view, const Done &) { openOfflineCredit(view.stay); }
+void openMarketplaceCredit(const View &view, const CompletionHandler &) { openOfflineCredit(view.stay); }
 
-void showNights(const View &view, const Done &done)
+void showDailyRates(const View &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
-    DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
+    DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
 // A reservation settles all its rooms from any view. Of several linked rooms one is settled where only it is shown, and
 // all where all are; elsewhere one hears so.
-Rule settling(bool linked)
+Rule canSettle(bool linked)
 {
     return [linked](const View &view) {
-        const bool isInView = linked || view.thisRoom || !view.stay.isReservation();
-        return view.isOpen() && view.openLines && isInView && view.settlesHere() && view.isUnsettled(linked);
+        const bool isInView = linked || view.onlyThisRoom || !view.stay.isReservation();
+        return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleHere() && view.isUnsettled(linked);
     };
 }
 
-QString whyNotLinked(const FolioView &view)
+QString linkedSettlementError(const FolioView &view)
 {
-    return view.thisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
+    return view.onlyThisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
 }
 
 // Lines are open while only open ones are shown.
-bool hasChosen(const View &view) { return view.isOpen() && view.openLines && !view.chosen.isEmpty(); }
-bool postsHere(const View &view) { return view.isOpen() && view.thisRoom; }
-bool isStored(const View &view) { return !view.stay.isNew(); }
+bool hasSelection(const View &view) { return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty(); }
+bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
+bool isSavedStay(const View &view) { return !view.stay.isNew(); }
 bool isStay(const View &view) { return !view.stay.isReservation(); }
 bool isMarketplace(const View &view) { return view.isMarketplace(); }
 
@@ -428,184 +437,197 @@ const QList<Action<FolioView>> &accountActions()
         // What is done all day.
         {.caption = "settle_room",
          .keys = 'O',
-         .works = settling(false),
-         .right = right,
-         .refusal = [](const View &view) { return view.thisRoom ? "" : "settle_this_room"; },
-         .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
-         .call = settles("settle_room", false)},
+         .isEnabled = canSettle(false),
+         .permission = checkOutPermission,
+         .refusalReason = [](const View &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
+         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, false, goOn); },
+         .call = settlementAction("settle_room", false)},
         {.caption = "folio_post",
          // The screen has its key, which works from every step.
-         .works = postsHere,
-         .right = "act!posting",
-         .call = form(FolioForm::Post)},
+         .isEnabled = canPostCharges,
+         .permission = "act!posting",
+         .call = folioFormAction(FolioForm::Post)},
         {.caption = "folio_article",
          .keys = 'W',
-         .works = [](const View &view) { return view.isOpen(); },
-         .right = "act!postingarticle",
-         .call = form(FolioForm::Article)},
+         .isEnabled = [](const View &view) { return view.isOpen(); },
+         .permission = "act!postingarticle",
+         .call = folioFormAction(FolioForm::Article)},
         {.caption = "folio_reverse",
          .keys = 'R',
-         .works = [](const View &view) { return view.mayReverse(); },
-         .right = "act!cancelaccount",
-         .refusal =
-             [](const View &view) { return CardPayment::isAtTerminal(view.chosen[0]) ? "card_reverse_refused" : ""; },
-         .call = form(FolioForm::Reverse)},
+         .isEnabled = [](const View &view) { return view.canReverse(); },
+         .permission = "act!cancelaccount",
+         .refusalReason =
+             [](const View &view) {
+                 return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
+             },
+         .call = folioFormAction(FolioForm::Reverse)},
         {.caption = "print_bills",
          .keys = 'F',
-         .works = isStored,
-         .inHistory = true,
-         .right = "act!bill",
+         .isEnabled = isSavedStay,
+         .isEnabledInHistory = true,
+         .permission = "act!bill",
          .call = printBills},
         {.caption = "settle_lines",
          .keys = 'K',
-         .works = hasChosen,
-         .right = "act!partout",
-         .first = afterChanges,
+         .isEnabled = hasSelection,
+         .permission = "act!partout",
+         .prepare = ensureNoPendingChanges,
          .call = settleLines},
         {.caption = "folio_transfer",
          .keys = 'T',
-         .works = hasChosen,
-         .right = "act!transfer",
-         .call = form(FolioForm::Transfer)},
-        {.caption = "invoice", .works = isStored, .inHistory = true, .first = askSettled, .call = invoice},
+         .isEnabled = hasSelection,
+         .permission = "act!transfer",
+         .call = folioFormAction(FolioForm::Transfer)},
+        {.caption = "invoice",
+         .isEnabled = isSavedStay,
+         .isEnabledInHistory = true,
+         .prepare = requireSettlements,
+         .call = invoice},
         {.caption = "settle_linked",
          .keys = 'G',
-         .works = [](const View &view) { return isLinked(view) && settling(true)(view); },
-         .right = right,
-         .refusal = whyNotLinked,
-         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
-         .call = settles("settle_linked", true)},
+         .isEnabled = [](const View &view) { return isLinked(view) && canSettle(true)(view); },
+         .permission = checkOutPermission,
+         .refusalReason = linkedSettlementError,
+         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, true, goOn); },
+         .call = settlementAction("settle_linked", true)},
         // The rest.
         {.caption = "settle_rooms",
          .keys = 'M',
-         .shows = isLinked,
-         .works = settling(true),
-         .right = right,
-         .refusal = whyNotLinked,
-         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn, false); },
-         .call = settles("settle_rooms", true, true),
-         .rare = true},
+         .isShown = isLinked,
+         .isEnabled = canSettle(true),
+         .permission = checkOutPermission,
+         .refusalReason = linkedSettlementError,
+         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, true, goOn, false); },
+         .call = settlementAction("settle_rooms", true, true),
+         .isInMoreMenu = true},
         {.caption = "scan_pay",
          .keys = 'Q',
-         .works =
+         .isEnabled =
              [](const View &view) {
-                 return view.isOpen() && (view.openLines || view.chosen.isEmpty()) && view.isUnsettled(!view.thisRoom);
+                 return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
+                        view.isUnsettled(!view.onlyThisRoom);
              },
-         .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
-         .first =
-             [](const View &view, const Done &goOn) {
-                 isPart(view) ? afterChanges(view, goOn) : beforeSettling(view, !view.thisRoom, goOn);
+         .permission =
+             [](const View &view) { return isPartialSettlement(view) ? "act!partout" : checkOutPermission(view); },
+         .prepare =
+             [](const View &view, const CompletionHandler &goOn) {
+                 isPartialSettlement(view) ? ensureNoPendingChanges(view, goOn)
+                                           : confirmSettlement(view, !view.onlyThisRoom, goOn);
              },
          .call = settleByPhone,
-         .rare = true},
+         .isInMoreMenu = true},
         {.caption = "marketplace_settle",
-         .shows = isMarketplace,
-         .works = [](const View &view) { return view.isOpen() && view.openLines && view.isUnsettled(false); },
-         .right = right,
-         .first =
-             [](const View &view, const Done &goOn) {
-                 CardEntry::beforeLeaving(view.sharedBy({view.stay.masterBase.id}),
-                                          {login(), [=] { beforeSettling(view, false, goOn); }});
+         .isShown = isMarketplace,
+         .isEnabled = [](const View &view) { return view.isOpen() && view.onlyOpenLines && view.isUnsettled(false); },
+         .permission = checkOutPermission,
+         .prepare =
+             [](const View &view, const CompletionHandler &goOn) {
+                 CardEntry::beforeCheckOut(view.accountsInRooms({view.stay.masterBase.id}),
+                                           {sessionContext(), [=] { confirmSettlement(view, false, goOn); }});
              },
          .call = settleByMarketplace,
-         .rare = true},
+         .isInMoreMenu = true},
         {.caption = "suspend",
          .keys = 'U',
-         .shows = isStay,
-         .works =
+         .isShown = isStay,
+         .isEnabled =
              [](const View &view) {
-                 return view.isOpen() && view.settlesHere() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
+                 return view.isOpen() && view.canSettleHere() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
-         .right = "act!suspend",
-         .refusal = whyNotOpen,
-         .first =
-             [](const View &view, const Done &goOn) {
-                 askForRentals(view, false, {login(), [=] { askBefore(view, false, goOn); }});
+         .permission = "act!suspend",
+         .refusalReason = suspendError,
+         .prepare =
+             [](const View &view, const CompletionHandler &goOn) {
+                 confirmUnreturnedRentals(view, false, {sessionContext(), [=] { confirmCheckOut(view, false, goOn); }});
              },
          .question = "suspend_sure",
-         .call = leaveOpen,
-         .rare = true},
+         .call = suspendAccount,
+         .isInMoreMenu = true},
         {.caption = "settle_back",
          .keys = 'V',
-         .works =
+         .isEnabled =
              [](const View &view) {
                  const auto lines = view.settledLines();
                  const auto isOfFirst = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
                         std::ranges::all_of(lines, isOfFirst);
              },
-         .right = "act!cancelcheckout",
-         .call = takeSettlementBack,
-         .rare = true},
+         .permission = "act!cancelcheckout",
+         .call = reverseSettlement,
+         .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
-         .works = postsHere,
-         .right = "act!adjust",
-         .grantable = true,
-         .concerning =
+         .isEnabled = canPostCharges,
+         .permission = "act!adjust",
+         .allowsSupervisorOverride = true,
+         .affectedRecords =
              [](const View &view) {
-                 return CheckUserAuth::Concerning{QStringList{view.stay.masterBase.id.toString()},
-                                                  QStringList{view.stay.masterGuest.name}};
+                 return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
+                                                       QStringList{view.stay.masterGuest.name}};
              },
-         .call = form(FolioForm::Adjust),
-         .rare = true},
+         .call = folioFormAction(FolioForm::Adjust),
+         .isInMoreMenu = true},
         {.caption = "folio_split",
          .keys = 'D',
-         .works = [](const View &view) { return hasChosen(view) && view.chosen.size() == 1; },
-         .right = "act!split",
-         .call = form(FolioForm::Split),
-         .rare = true},
+         .isEnabled = [](const View &view) { return hasSelection(view) && view.selectedLines.size() == 1; },
+         .permission = "act!split",
+         .call = folioFormAction(FolioForm::Split),
+         .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .keys = 'H',
-         .shows =
+         .isShown =
              [](const View &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
                  return isStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
-         .works =
+         .isEnabled =
              [](const View &view) {
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
-         .right = "act!rmpost",
+         .permission = "act!rmpost",
          .call = addRoomCharge,
-         .rare = true},
+         .isInMoreMenu = true},
         {.caption = "daily_roomrate",
          .keys = 'Y',
-         .works =
+         .isEnabled =
              [](const View &view) {
                  const auto &base = view.stay.masterBase; // nights are before them
-                 return isStored(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
+                 return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
-         .call = showNights,
-         .rare = true},
+         .call = showDailyRates,
+         .isInMoreMenu = true},
         {.caption = "card_release",
          .keys = 'X',
-         .works = [](const View &view) { return view.isOpen(); },
-         .right = "act!accredit",
+         .isEnabled = [](const View &view) { return view.isOpen(); },
+         .permission = "act!accredit",
          .call =
-             [](const View &view, const Done &done) {
+             [](const View &view, const CompletionHandler &done) {
                  QList<Num> accounts;
-                 for (const auto &room : view.rooms(!view.thisRoom))
+                 for (const auto &room : view.rooms(!view.onlyThisRoom))
                      accounts.append(room.accnt);
-                 HeldCards::release(view, view.sharedBy(accounts), done.after(showStay));
+                 CardHolds::release(view, view.accountsInRooms(accounts), done.after(refreshStayScreens));
              },
-         .rare = true},
+         .isInMoreMenu = true},
         {.caption = "folio_slip",
-         .works =
+         .isEnabled =
              [](const View &view) {
-                 return view.chosen.size() == 1 && view.chosen[0].isPayment() &&
-                        PosUtil::posCodeTransaction(view.chosen[0].taCode);
+                 return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
+                        PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
          .call = addSlip,
-         .rare = true},
-        {.caption = "offline_stay_credit", .shows = isMarketplace, .works = isStored, .call = giveCredit, .rare = true},
+         .isInMoreMenu = true},
+        {.caption = "offline_stay_credit",
+         .isShown = isMarketplace,
+         .isEnabled = isSavedStay,
+         .call = openMarketplaceCredit,
+         .isInMoreMenu = true},
         // The step goes there.
         {.caption = "folio_back",
          .keys = 'Z',
-         .inHistory = true,
-         .call = [](const View &, const Done &done) { done(); },
-         .rare = true},
+         .isEnabledInHistory = true,
+         .call = [](const View &, const CompletionHandler &done) { done(); },
+         .isInMoreMenu = true},
     };
     return table;
 }

@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/card_entry.h"
 
 #include "app/window/notice_bar.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
@@ -13,9 +13,9 @@
 
 #include <QLineEdit>
 
-using Way = CardEntered::Way;
+using Way = CardPaymentEntry::Mode;
 
-static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
+static void showEntryForm(Way way, const Callback<CardPaymentEntry> &chosen, const Callback<> &givenUp)
 {
     const auto number = [](const char *name, const char *caption, const FieldRules &rules = {}) {
         auto *field = new QLineEdit;
@@ -23,35 +23,36 @@ static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &give
         return FormField{name, caption, field, rules};
     };
     const FieldRules needed{.check = required("card_number_missing")};
-    const auto fields = way == Way::AskAgain ? QList<FormField>{number("creditNo", "card_trace", needed)}
-                                             : QList<FormField>{number("cardNo", "card_no_colon"),
-                                                                number("referNo", "card_reference", needed),
-                                                                number("slip", "card_slip")};
-    auto *dialog = new FormDialog(way == Way::AskAgain ? "card_find" : "card_by_hand", QVariantMap(), fields,
-                                  [=](const QVariantMap &typed, const Done &done) {
+    const auto fields = way == Way::QueryStatus ? QList<FormField>{number("creditNo", "card_trace", needed)}
+                                                : QList<FormField>{number("cardNo", "card_no_colon"),
+                                                                   number("referNo", "card_reference", needed),
+                                                                   number("slip", "card_slip")};
+    auto *dialog = new FormDialog(way == Way::QueryStatus ? "card_find" : "card_by_hand", QVariantMap(), fields,
+                                  [=](const QVariantMap &typed, const CompletionHandler &done) {
                                       done();
                                       chosen({way, toRecord<PosSt>(typed), typed["slip"].toString()});
                                   });
-    QObject::connect(dialog, &FormDialog::givenUp, dialog, [givenUp] { givenUp(); });
+    QObject::connect(dialog, &FormDialog::cancelled, dialog, [givenUp] { givenUp(); });
     dialog->open();
 }
 
-void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
+void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &chosen,
+                                const Callback<> &givenUp)
 {
     const bool givesBack = payment.operation.endsWith(u"Cancel");
     auto text = Language::text(givesBack ? "card_back" : "card_how");
     if (givesBack && !payment.st->cardNo.isEmpty())
-        text += u'\n' + payment.st->amount + "  " + maskedNumbers(payment.st->cardNo);
+        text += u'\n' + payment.st->amount + "  " + maskNumbers(payment.st->cardNo);
     TheAlert::show(text, Language::text("card_how_title"),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {CardPayments::desk(),
+                   {CardPayments::instance(),
                     [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
                             chosen({});
                         else if (pressed == TheAlert::CANCEL)
                             givenUp();
                         else
-                            enter(pressed == TheAlert::YES ? Way::AskAgain : Way::ByHand, chosen, givenUp);
+                            showEntryForm(pressed == TheAlert::YES ? Way::QueryStatus : Way::Manual, chosen, givenUp);
                     }},
                    {.defaultButtonFlag = TheAlert::OK,
                     .okLabel = Language::text(givesBack ? "card_back_now" : "card_as_usual"),
@@ -61,33 +62,33 @@ void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen
 }
 
 // An open payment in another way is settled first.
-static void operate(const CardPayment &payment, const CardEntered &entry, const Reply<CardPayment> &done,
-                    const Reply<CardFault> &failed)
+static void startTerminal(const CardPayment &payment, const CardPaymentEntry &entry, const Callback<CardPayment> &done,
+                          const Callback<CardPaymentError> &failed)
 {
-    auto *desk = CardPayments::desk();
-    const auto refused = [=](const CardFault &why) {
-        if (!Underway::isOpen(why.earlier))
+    auto *desk = CardPayments::instance();
+    const auto refused = [=](const CardPaymentError &why) {
+        if (!PendingRequest::isPendingFault(why.pendingRequestFault))
             return failed(why);
-        MivoUtil::showFaultMessage(why.earlier, nullptr, {desk, [=](TheAlert::Button) { failed(why); }});
+        MivoUtil::showFaultMessage(why.pendingRequestFault, nullptr, {desk, [=](TheAlert::Button) { failed(why); }});
     };
-    desk->take(payment, done, {desk, refused}, entry);
+    desk->execute(payment, done, {desk, refused}, entry);
 }
 
-Reply<QString> CardEntry::tell()
+Callback<QString> CardEntry::errorHandler()
 {
-    return {CardPayments::desk(), [](const QString &why) {
+    return {CardPayments::instance(), [](const QString &why) {
                 if (!why.isEmpty())
                     TheAlert::show(why);
             }};
 }
 
 // A colleague may have checked the guest out: who owes nothing any more isn't charged.
-static void whileThere(const CardPayment &payment, const Reply<> &there, const Reply<QString> &failed)
+static void ifGuestNotCheckedOut(const CardPayment &payment, const Callback<> &there, const Callback<QString> &failed)
 {
     const bool isTaken = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
     if (!isTaken || payment.isSale || (payment.line && payment.line->isReceivable()))
         return there();
-    const Reply<Fault> unknown{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
+    const Callback<Fault> unknown{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto left = [=](const QList<Account> &open) {
         open.isEmpty() ? failed(Language::text("card_guest_left")) : there();
     };
@@ -100,31 +101,32 @@ static void whileThere(const CardPayment &payment, const Reply<> &there, const R
     StayDesk::load(payment.accnt(), false, {there, look}, unknown);
 }
 
-void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
+void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                               const Callback<CardPaymentError> &failed)
 {
-    auto *desk = CardPayments::desk();
-    const Reply<> begin{
+    auto *desk = CardPayments::instance();
+    const Callback<> begin{
         desk, [=] {
-            const auto go = [=](const CardEntered &entry) {
-                const auto charge = [=] { operate(payment, entry, done, failed); };
-                if (entry.way != Way::AtTerminal)
+            const auto go = [=](const CardPaymentEntry &entry) {
+                const auto charge = [=] { startTerminal(payment, entry, done, failed); };
+                if (entry.mode != Way::AtTerminal)
                     return charge();
-                whileThere(payment, {desk, charge}, {desk, [=](const QString &why) { failed({why, "XX"}); }});
+                ifGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &why) { failed({why, "XX"}); }});
             };
-            ask(payment, {desk, go}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
+            promptEntryMode(payment, {desk, go}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
         }};
-    const Reply<> settle{
+    const Callback<> settle{
         desk, [=] {
-            afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
+            ensureNonePending({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
         }};
-    payment.line ? whileBooksAreOpen(settle, {desk, [=](const QString &why) { failed({why, "XX"}); }}) : settle();
+    payment.line ? checkBooksOpen(settle, {desk, [=](const QString &why) { failed({why, "XX"}); }}) : settle();
 }
 
-void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<QString> &failed)
 {
-    auto *desk = CardPayments::desk();
-    const auto ask = [=](const CardFault &why) {
-        if (why.unknown.isEmpty())
+    auto *desk = CardPayments::instance();
+    const auto ask = [=](const CardPaymentError &why) {
+        if (why.unresolvedPayment.isEmpty())
             return failed(why.text);
         TheAlert::show(why.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -132,9 +134,10 @@ void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, co
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            const bool wasOpen = desk->decide(why.unknown, pressed == TheAlert::YES);
+                            const bool wasOpen =
+                                desk->resolveUnknownPayment(why.unresolvedPayment, pressed == TheAlert::YES);
                             if (wasOpen && pressed == TheAlert::NO)
-                                afterEarlier(accounts, free, failed);
+                                ensureNonePending(accounts, free, failed);
                             else // what arrived while this was asked has changed what is owed
                                 failed({});
                         }},
@@ -143,26 +146,26 @@ void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, co
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    desk->afterEarlier(accounts, free, {desk, ask});
+    desk->ensureNonePending(accounts, free, {desk, ask});
 }
 
-void CardEntry::beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+void CardEntry::beforeCheckOut(const QList<Num> &accounts, const Callback<> &free, const Callback<QString> &failed)
 {
-    auto *desk = CardPayments::desk();
+    auto *desk = CardPayments::instance();
     const auto isOpen = [=](const Fault &fault) {
         const auto stay = [=] { failed(faultText(fault)); };
-        if (fault.again)
+        if (fault.retry)
             MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { stay(); }});
         else
             stay();
     };
-    afterEarlier(accounts, {desk, [=] { Deposits::afterEarlier(accounts, free, {desk, isOpen}); }}, failed);
+    ensureNonePending(accounts, {desk, [=] { Deposits::ensureNonePending(accounts, free, {desk, isOpen}); }}, failed);
 }
 
 void connectCardPayments()
 {
-    auto *desk = CardPayments::desk();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
+    auto *desk = CardPayments::instance();
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->retryPending(); });
     const auto name = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
     const auto whose = [](const CardPayment &payment) {
         const auto account = payment.accnt();
@@ -172,17 +175,17 @@ void connectCardPayments()
     };
     const auto say = [=](const CardPayment &payment, const char *what, const QString &why = {},
                          const QList<NoticeBar::Answer> &answers = {}) {
-        NoticeBar::say(name(payment),
-                       LanguageUtil::getMessage(Language::text(what), payment.text(), whose(payment), why), answers,
-                       NoticeBar::MoneyOrDay);
+        NoticeBar::showNotice(
+            name(payment), LanguageUtil::getMessage(Language::text(what), payment.description(), whose(payment), why),
+            answers, NoticeBar::MoneyOrBusinessDay);
     };
-    QObject::connect(desk, &CardPayments::unclear, desk, [=](const CardPayment &payment, const QString &why) {
-        NoticeBar::say(name(payment), whose(payment) + ": " + why, {}, NoticeBar::MoneyOrDay);
+    QObject::connect(desk, &CardPayments::outcomeUnknown, desk, [=](const CardPayment &payment, const QString &why) {
+        NoticeBar::showNotice(name(payment), whose(payment) + ": " + why, {}, NoticeBar::MoneyOrBusinessDay);
     });
-    QObject::connect(desk, &CardPayments::ended, desk,
-                     [=](const CardPayment &payment) { NoticeBar::takeBack(name(payment)); });
-    QObject::connect(desk, &CardPayments::settled, desk, [say, desk](const CardPayment &payment, bool posted) {
-        NoticeBar::takeBack(CardEntry::depositNotice(payment.accnt()));
+    QObject::connect(desk, &CardPayments::finished, desk,
+                     [=](const CardPayment &payment) { NoticeBar::removeNotice(name(payment)); });
+    QObject::connect(desk, &CardPayments::resolved, desk, [say, desk](const CardPayment &payment, bool posted) {
+        NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
         // Nobody sold anything for it any more.
         const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
         say(payment,
@@ -190,12 +193,15 @@ void connectCardPayments()
             : !payment.undone.isEmpty() ? "card_sale_stands"
             : isUnsold                  ? "card_unsold"
                                         : "card_settled",
-            {}, {{"okLabel", {desk, [=] { desk->heard(payment); }}}});
+            {}, {{"okLabel", {desk, [=] { desk->acknowledge(payment); }}}});
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });
-    QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
-        const Reply<> undone{desk, [=] { desk->dropped({payment}); }};
-        const Reply<> gone{desk, [=] { say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}}); }};
-        whileBooksAreOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
-    });
+    QObject::connect(
+        desk, &CardPayments::postingRejected, desk, [say, desk](const CardPayment &payment, const QString &why) {
+            const Callback<> undone{desk, [=] { desk->discardPayments({payment}); }};
+            const Callback<> gone{desk, [=] {
+                                      say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}});
+                                  }};
+            checkBooksOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
+        });
 }

@@ -5,17 +5,20 @@
 // How a payment gets to the card terminal: as usual, or the terminal has done it already and it is found by its number,
 // or it is entered by hand.
 namespace CardEntry {
-void ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp);
+void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &chosen, const Callback<> &givenUp);
 // Says why not, unless the user knows.
-Reply<QString> tell();
+Callback<QString> errorHandler();
 // The same, and has it done. What became of an earlier one is known before the guest is asked to pay.
-void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
+void processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                    const Callback<CardPaymentError> &failed);
 // See CardPayments::afterEarlier. What the terminal doesn't say its slips do, and somebody looks at them.
-void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
+                       const Callback<QString> &failed = errorHandler());
 // The same for payments in every way: nothing can be posted to who has left.
-void beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
+void beforeCheckOut(const QList<Num> &accounts, const Callback<> &free,
+                    const Callback<QString> &failed = errorHandler());
 // Says what became of a deposit at the check-in, until the terminal knows it better.
-inline QString depositNotice(Num account) { return "deposit " + account.toString(); }
+inline QString depositNoticeKey(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
 // After a login the payments by card that the program was ended with are looked after, and the user hears what became

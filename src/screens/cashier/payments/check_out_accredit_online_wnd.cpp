@@ -17,11 +17,11 @@
 
 namespace {
 
-QVariant cardOf(const QVariant &held) { return maskedNumbers(value(held, "cardNo").toString()); }
-QVariant restOf(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).rest()); }
+QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
+QVariant remainingHoldAmount(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).remaining()); }
 
 // Who may stand at the desk with the card.
-QVariantList guests()
+QVariantList presentGuestRows()
 {
     const auto shown = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
     if (!shown)
@@ -43,8 +43,8 @@ QVariantList guests()
 
 } // namespace
 
-void CheckOutAccreditOnlineWnd::take(const Bill &bill, const Reply<QList<CardPayment>> &taken,
-                                     const Reply<QString> &failed)
+void CheckOutAccreditOnlineWnd::collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+                                               const Callback<QString> &failed)
 {
     if (bill.line.pay == Money(0))
         taken({});
@@ -52,25 +52,25 @@ void CheckOutAccreditOnlineWnd::take(const Bill &bill, const Reply<QList<CardPay
         (new CheckOutAccreditOnlineWnd(bill, taken, failed))->AbstractWnd::open();
 }
 
-CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken,
-                                                     const Reply<QString> &failed)
+CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+                                                     const Callback<QString> &failed)
     : AbstractWnd("bank_credit_card_pay")
     , bill(bill)
-    , taken(taken)
-    , failed(failed)
+    , onPaid(taken)
+    , onFailed(failed)
     , due(bill.line.pay)
-    , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = cardOf},
+    , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
                    {"authNo", "simple_m_creditNo", 90},
                    {.field = "createDatetime", .title = "datetime", .width = 125, .format = "YY-MM-DD JJ:NN"},
                    {"amount", "amount", 80},
-                   {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = restOf}}))
+                   {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = remainingHoldAmount}}))
     , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
     , authAmountLB(new QLabel)
     , unDealAmount(new QLabel)
     , note(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
     , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
-    , oneKeyBtn(pushButton("settle_take", this, [this] { goOn(); }))
+    , oneKeyBtn(pushButton("settle_take", this, [this] { payNext(); }))
     , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
@@ -81,23 +81,23 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     place.setRetainSizeWhenHidden(true);
     note->setSizePolicy(place);
     note->hide();
-    useCreditFinishFirst->setChecked(bill.heldFirst);
-    offBtn->setVisible(isOn("interface", "show_offpay"));
-    dg->setNames("cardNo amount");
-    const auto present = guests();
+    useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
+    offBtn->setVisible(isOptionOn("interface", "show_offpay"));
+    dg->setNameFields("cardNo amount");
+    const auto present = presentGuestRows();
     dg1->setRows(present);
     dg1->setHidden(present.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
-        const auto question = TheAlert::about(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
-        TheAlert::ask(question, {this, [this, id] {
-                                     once = true;
-                                     for (int i = 0; i < held.size(); ++i)
-                                         if (held[i].id == id)
-                                             return takeHeld(i);
-                                 }});
+        const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
+        TheAlert::confirm(question, {this, [this, id] {
+                                         once = true;
+                                         for (int i = 0; i < holds.size(); ++i)
+                                             if (holds[i].id == id)
+                                                 return captureHold(i);
+                                     }});
     });
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
@@ -109,119 +109,120 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
            note,
            Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
         .attachTo(content());
-    showHeld({});
+    showHolds({});
     showDue();
     if (bill.accntType.trimmed() == u"M")
         return;
     oneKeyBtn->setEnabled(false);
-    auto accounts = bill.heldFor;
+    auto accounts = bill.holdAccounts;
     accounts.removeAll(bill.line.accnt);
     accounts.prepend(bill.line.accnt);
-    Deposits::held(accounts,
-                   {this,
-                    [this](const QList<Accredit> &amounts) {
-                        showHeld(amounts);
-                        oneKeyBtn->setEnabled(true);
-                        oneKeyBtn->setFocus(Qt::TabFocusReason);
-                        // There is nothing to choose.
-                        if (held.isEmpty() && offBtn->isHidden())
-                            goOn();
-                    }},
-                   {this, [this](const Fault &fault) { end(faultText(fault)); }}, bill.line.isReceivable() ? "A" : "F");
+    Deposits::fetchHolds(accounts,
+                         {this,
+                          [this](const QList<Accredit> &amounts) {
+                              showHolds(amounts);
+                              oneKeyBtn->setEnabled(true);
+                              oneKeyBtn->setFocus(Qt::TabFocusReason);
+                              // There is nothing to choose.
+                              if (holds.isEmpty() && offBtn->isHidden())
+                                  payNext();
+                          }},
+                         {this, [this](const Fault &fault) { finish(faultText(fault)); }},
+                         bill.line.isReceivable() ? "A" : "F");
 }
 
-void CheckOutAccreditOnlineWnd::showHeld(const QList<Accredit> &amounts)
+void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
 {
-    held.clear();
+    holds.clear();
     Money sum = 0;
     for (const auto &amount : amounts) {
-        if (amount.rest() <= Money(0))
+        if (amount.remaining() <= Money(0))
             continue;
-        held.append(amount);
+        holds.append(amount);
         sum += amount.amount;
     }
-    dg->setRows(held);
+    dg->setRows(holds);
     authAmountLB->setText(sum.toString());
     for (auto *widget : std::initializer_list<QWidget *>{dg, authAmountLB, useCreditFinishFirst})
-        widget->setVisible(!held.isEmpty());
+        widget->setVisible(!holds.isEmpty());
 }
 
 void CheckOutAccreditOnlineWnd::showDue() { unDealAmount->setText(due.toString()); }
 
-void CheckOutAccreditOnlineWnd::goOn()
+void CheckOutAccreditOnlineWnd::payNext()
 {
-    if (useCreditFinishFirst->isChecked() && !held.isEmpty())
-        takeHeld(0);
+    if (useCreditFinishFirst->isChecked() && !holds.isEmpty())
+        captureHold(0);
     else
-        charge();
+        chargeCard();
 }
 
-void CheckOutAccreditOnlineWnd::takeHeld(int row)
+void CheckOutAccreditOnlineWnd::captureHold(int row)
 {
     auto line = bill.line;
-    line.pay = part(held[row], due);
-    auto payment = CardPayment::from(held[row], line);
-    operate(payment, row);
+    line.pay = capturableAmount(holds[row], due);
+    auto payment = CardPayment::captureHold(holds[row], line);
+    runPayment(payment, row);
 }
 
-void CheckOutAccreditOnlineWnd::charge()
+void CheckOutAccreditOnlineWnd::chargeCard()
 {
     auto line = bill.line;
     line.pay = due;
-    operate(CardPayment::of(line));
+    runPayment(CardPayment::of(line));
 }
 
-void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<int> row)
+void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &asked, std::optional<int> row)
 {
-    if (isWorking || due == Money(0))
+    if (isBusy || due == Money(0))
         return;
-    setWorking(true);
+    setBusy(true);
     auto payment = asked;
     payment.isSale = bill.isSale;
-    payment.room = bill.who;
-    payment.settled = bill.settled;
+    payment.room = bill.payerName;
+    payment.settled = bill.settledLineIds;
     // Each one is a payment of its own.
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
-    const Reply<CardPayment> done{this, [this, row](const CardPayment &payment) {
-                                      if (row) {
-                                          auto rest = held;
-                                          rest.removeAt(*row);
-                                          showHeld(rest);
-                                      }
-                                      arrived(payment);
-                                  }};
-    const Reply<CardFault> refused{this, [this](const CardFault &fault) { refuse(fault); }};
-    CardEntry::take(payment, done, refused);
+    const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
+                                         if (row) {
+                                             auto rest = holds;
+                                             rest.removeAt(*row);
+                                             showHolds(rest);
+                                         }
+                                         addPayment(payment);
+                                     }};
+    const Callback<CardPaymentError> refused{this, [this](const CardPaymentError &fault) { handleFailure(fault); }};
+    CardEntry::processPayment(payment, done, refused);
 }
 
 void CheckOutAccreditOnlineWnd::payOffline()
 {
-    if (isWorking || due == Money(0))
+    if (isBusy || due == Money(0))
         return;
-    setWorking(true);
+    setBusy(true);
     auto payment = CardPayment::of(bill.line);
     payment.line->pay = due;
     payment.line->taRemark = "OFFLINE";
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     if (bill.isSale)
-        return arrived(payment);
+        return addPayment(payment);
     Deposits::post(*payment.line,
                    {this,
                     [this, payment](Num line) mutable {
                         payment.line->id = line;
-                        arrived(payment);
+                        addPayment(payment);
                     }},
                    {this,
                     [this](const Fault &fault) {
-                        refuse({faultText(fault), {}, true});
+                        handleFailure({faultText(fault), {}, true});
                     }},
-                   {}, FolioRequest::ids(bill.settled));
+                   {}, FolioRequest::parseIds(bill.settledLineIds));
 }
 
 // The terminal may need minutes.
-void CheckOutAccreditOnlineWnd::setWorking(bool on)
+void CheckOutAccreditOnlineWnd::setBusy(bool on)
 {
-    isWorking = on;
+    isBusy = on;
     note->setVisible(on);
     for (auto *widget : std::initializer_list<QWidget *>{dg, useCreditFinishFirst, offBtn, oneKeyBtn, cancelBtn})
         widget->setEnabled(!on);
@@ -229,37 +230,37 @@ void CheckOutAccreditOnlineWnd::setWorking(bool on)
         oneKeyBtn->setFocus(Qt::TabFocusReason);
 }
 
-void CheckOutAccreditOnlineWnd::arrived(const CardPayment &payment)
+void CheckOutAccreditOnlineWnd::addPayment(const CardPayment &payment)
 {
-    setWorking(false);
+    setBusy(false);
     payments.append(payment);
     due -= payment.line->pay;
     showDue();
     if (due == Money(0))
-        end();
+        finish();
     else if (!once)
-        goOn();
+        payNext();
 }
 
-void CheckOutAccreditOnlineWnd::refuse(const CardFault &fault)
+void CheckOutAccreditOnlineWnd::handleFailure(const CardPaymentError &fault)
 {
-    setWorking(false);
-    if (fault.isOpen)
-        return end(fault.text);
-    TheAlert::show(fault.text, fault.titled(Language::text("wjb_exchangfault")));
+    setBusy(false);
+    if (fault.isPending)
+        return finish(fault.text);
+    TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }
 
 // While the terminal works its answer is awaited here.
 void CheckOutAccreditOnlineWnd::closeRequested()
 {
-    if (!isWorking)
-        end();
+    if (!isBusy)
+        finish();
 }
 
-void CheckOutAccreditOnlineWnd::end(const QString &why)
+void CheckOutAccreditOnlineWnd::finish(const QString &why)
 {
-    const auto taken = this->taken;
-    const auto failed = this->failed;
+    const auto taken = this->onPaid;
+    const auto failed = this->onFailed;
     const auto payments = this->payments;
     close(false);
     if (!payments.isEmpty())

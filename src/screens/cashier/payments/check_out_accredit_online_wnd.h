@@ -16,42 +16,44 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
 public:
     struct Bill
     {
-        Account line;            // the whole amount as one payment
-        QString who{};           // pays
-        QString accntType = "F"; // a member's card, "M", holds nothing
-        QList<Num> heldFor{};    // also for these accounts
-        bool heldFirst = true;
+        Account line;              // the whole amount as one payment
+        QString payerName{};       // pays
+        QString accntType = "F";   // a member's card, "M", holds nothing
+        QList<Num> holdAccounts{}; // also for these accounts
+        bool usesHoldsFirst = true;
         bool isSale = false; // see CardPayment
-        QString settled{};
+        QString settledLineIds{};
     };
     // Hears once of all that was taken, mostly one payment; or why nothing was, which is empty where the user knows.
-    static void take(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
+    static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+                               const Callback<QString> &failed);
 
     // What a card pays of the amount that is due.
-    static Money part(const Accredit &held, Money due) { return std::min(held.rest(), due); }
+    static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remaining(), due); }
 
 private:
-    CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
+    CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+                              const Callback<QString> &failed);
     void closeRequested() override;
-    void showHeld(const QList<Accredit> &amounts);
+    void showHolds(const QList<Accredit> &amounts);
     void showDue();
-    void goOn();
-    void takeHeld(int row);
-    void charge();
+    void payNext();
+    void captureHold(int row);
+    void chargeCard();
     void payOffline();
-    void operate(const CardPayment &payment, std::optional<int> row = {});
-    void setWorking(bool on);
-    void arrived(const CardPayment &payment);
-    void refuse(const CardFault &fault);
-    void end(const QString &why = {});
+    void runPayment(const CardPayment &payment, std::optional<int> row = {});
+    void setBusy(bool on);
+    void addPayment(const CardPayment &payment);
+    void handleFailure(const CardPaymentError &fault);
+    void finish(const QString &why = {});
 
     const Bill bill;
-    const Reply<QList<CardPayment>> taken;
-    const Reply<QString> failed;
-    QList<Accredit> held;
+    const Callback<QList<CardPayment>> onPaid;
+    const Callback<QString> onFailed;
+    QList<Accredit> holds;
     QList<CardPayment> payments;
     Money due;
-    bool isWorking = false;
+    bool isBusy = false;
     bool once = false; // the user picks what is taken
     Grid *dg, *dg1;
     QLabel *authAmountLB, *unDealAmount, *note;

@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/folio_form.h"
 
 #include "base/rows.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_request.h"
@@ -30,17 +30,17 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .descript = "roomAndName",
                                   .match = {"rmno", "name"},
                                   .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
-                                  .found = true,
+                                  .isServerSearch = true,
                                   .hidesCode = true};
 
-struct Entry
+struct FolioEntry
 {
     CodeTransaction code;
     CodeArticle article;
     Quantity quantity;
     Money amount;
     QString target, reason, remark;
-    QDateTime begun; // sent again, it is still the same entry
+    QDateTime startedAt; // sent again, it is still the same entry
 };
 
 using Lines = QList<AccountTransRmDto>;
@@ -56,10 +56,10 @@ QStringList idsOf(const Lines &lines)
 }
 
 // Several lines stand there with what they come to, as below the folio.
-QString textOf(const Lines &lines)
+QString linesText(const Lines &lines)
 {
     if (lines.size() == 1)
-        return localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
+        return localizedValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
                amountOf(lines[0]).toString();
     Money sum = 0;
     for (const auto &line : lines)
@@ -68,66 +68,68 @@ QString textOf(const Lines &lines)
 }
 
 // What is posted is posted once, as a payment is.
-void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply<QList<Num>> &done,
-          const Reply<Fault> &failed)
+void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
+          const Callback<Fault> &failed)
 {
     Deposits::Payment entered;
     entered.code = entry.code;
     entered.remark = entry.remark;
-    entered.begun = entry.begun;
-    auto line = Deposits::lineOf(stay, entered);
+    entered.begun = entry.startedAt;
+    auto line = Deposits::toFolioLine(stay, entered);
     line.pay = 0;
     line.charge = entry.amount;
     line.reason = entry.reason;
     if (!entry.article.code.isEmpty()) {
         line.articleCode = entry.article.code;
         line.quantity = entry.quantity;
-        line.taRemark = (localValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
+        line.taRemark = (localizedValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
                          entry.quantity.toString() + ' ' + entry.remark)
                             .trimmed();
     }
-    Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
+    Deposits::post(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
 // So is what is done to lines. `become` makes of each what it is then.
-void change(const Lines &lines, const Entry &entry, const std::function<void(Account &line)> &become,
-            const FolioChanges::Send &send, const QList<Num> &shown, const Reply<QList<Num>> &done,
-            const Reply<Fault> &failed)
+void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &become,
+                 const FolioChanges::Send &send, const QList<Num> &shown, const Callback<QList<Num>> &done,
+                 const Callback<Fault> &failed)
 {
     QList<Account> changed(lines.begin(), lines.end());
     std::ranges::for_each(changed, become);
-    FolioChanges::changeLines(changed, textOf(lines), entry.begun, send,
-                              {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
+    FolioChanges::changeLines(changed, linesText(lines), entry.startedAt, send,
+                              {UserManager::sessionContext(), [=] { done(shown); }}, failed);
 }
 
-void reverse(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
-             const Reply<Fault> &failed)
+void reverse(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+             const Callback<Fault> &failed)
 {
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
                                                    failed);
     };
-    change(
+    changeLines(
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
-           const Reply<Fault> &failed)
+void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+           const Callback<Fault> &failed)
 {
     FolioRequest request;
     request.line = lines.first();
-    request.part = entry.amount;
-    const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
-        AccountSubFacadeService::splitAccount(request.dto(), done, failed);
+    request.splitAmount = entry.amount;
+    const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
+        AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
     };
-    const auto become = [part = request.part](Account &line) { (line.isPayment() ? line.pay : line.charge) -= part; };
-    change(lines, entry, become, send, {request.line.id}, done, failed);
+    const auto become = [part = request.splitAmount](Account &line) {
+        (line.isPayment() ? line.pay : line.charge) -= part;
+    };
+    changeLines(lines, entry, become, send, {request.line.id}, done, failed);
 }
 
-void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
-              const Reply<Fault> &failed)
+void transfer(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+              const Callback<Fault> &failed)
 {
-    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
                                               UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
                                               failed);
@@ -136,32 +138,33 @@ void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, co
         line.actFlag = "L";
         line.transAccnt = to;
     };
-    change(lines, entry, become, send, {}, done, failed);
+    changeLines(lines, entry, become, send, {}, done, failed);
 }
 
 enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
-struct Fields
+struct FormDefinition
 {
     const char *title;
     int rows;
-    void (*send)(const FMasterDto &, const Lines &, const Entry &, const Reply<QList<Num>> &, const Reply<Fault> &);
+    void (*send)(const FMasterDto &, const Lines &, const FolioEntry &, const Callback<QList<Num>> &,
+                 const Callback<Fault> &);
 };
 // In the order of FolioForm::Kind.
-constexpr Fields forms[] = {{"folio_post", Code | Amount | Remark, post},
-                            {"folio_article", Item | Remark, post},
-                            {"folio_adjust", Code | Amount | Reason | Remark, post},
-                            {"folio_reverse", Reason, reverse},
-                            {"folio_split", Amount, split},
-                            {"folio_transfer", Target | Reason | Remark, transfer}};
+constexpr FormDefinition forms[] = {{"folio_post", Code | Amount | Remark, post},
+                                    {"folio_article", Item | Remark, post},
+                                    {"folio_adjust", Code | Amount | Reason | Remark, post},
+                                    {"folio_reverse", Reason, reverse},
+                                    {"folio_split", Amount, split},
+                                    {"folio_transfer", Target | Reason | Remark, transfer}};
 
 } // namespace
 
 FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
-                     const Reply<QList<Num>> &done)
+                     const Callback<QList<Num>> &done)
     : AbstractWnd(forms[kind].title)
 {
     const auto &form = forms[kind];
-    const auto begun = newMoment();
+    const auto begun = newTimestamp();
     auto *what = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
@@ -174,20 +177,20 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestAnswer &found) {
+    auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestCallback &found) {
         const auto offer = [=](const auto &answer) {
             QVariantList accounts;
-            for (const auto &row : rowsWith(answer ? answer->lm : QVariantList(), isElsewhere)) {
+            for (const auto &row : filterRows(answer ? answer->lm : QVariantList(), isElsewhere)) {
                 auto account = toMap(row);
-                account["roomAndName"] = (plainText(account["rmno"]) + ' ' + plainText(account["name"])).trimmed();
+                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
                 accounts.append(account);
             }
             found(SuggestDatas(accounts));
         };
-        SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), offer});
+        SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), offer});
     });
     for (auto *what : {code, article})
-        what->holdsKeys = true; // else the one before is charged
+        what->waitsForRecord = true; // else the one before is charged
     auto *reason = kind == Adjust
                        ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
                        : new QLineEdit;
@@ -206,35 +209,38 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     const auto hasAccount = [=] { return !account().isEmpty(); };
     auto *fields = new FieldTable(
         this,
-        {{"article", "folio_item", article, {.check = required("folio_article_missing", hasCode), .shows = has(Item)}},
+        {{"article",
+          "folio_item",
+          article,
+          {.check = required("folio_article_missing", hasCode), .isShown = has(Item)}},
          {"quantity",
           "article_num",
           quantity,
-          {.check = required("folio_quantity_missing", hasQuantity), .shows = has(Item)}},
-         {"code", "charge_code_colon", code, {.check = required("fee_code_not_null", hasCode), .shows = has(Code)}},
-         {"amount", "money_colon", amount, {.check = required("enter_amount"), .shows = has(Amount)}},
+          {.check = required("folio_quantity_missing", hasQuantity), .isShown = has(Item)}},
+         {"code", "charge_code_colon", code, {.check = required("fee_code_not_null", hasCode), .isShown = has(Code)}},
+         {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = has(Amount)}},
          {"target",
           "folio_target",
           target,
-          {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
-         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
-         {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
+          {.check = required("folio_target_missing", hasAccount), .isShown = has(Target)}},
+         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = has(Reason)}},
+         {"remark", "remark", new QLineEdit, {.isShown = has(Remark)}}});
     if (kind == Adjust)
         setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
-        what->setText(textOf(lines));
+        what->setText(linesText(lines));
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();
     const auto send = [=, this] {
-        Entry entry{entryCode(),
-                    article->selectedItem<CodeArticle>(),
-                    quantity->value(),
-                    amount->value(),
-                    account(),
-                    fields->text("reason"),
-                    fields->text("remark"),
-                    begun};
+        FolioEntry entry{entryCode(),
+                         article->selectedItem<CodeArticle>(),
+                         quantity->value(),
+                         amount->value(),
+                         account(),
+                         fields->text("reason"),
+                         fields->text("remark"),
+                         begun};
         if (form.rows & Item)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
@@ -246,23 +252,24 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                    }},
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
-                       const bool isTold = fault.again || Underway::isThere(fault); // by a message of its own
+                       const bool isTold =
+                           fault.retry || PendingRequest::isAlreadySent(fault); // by a message of its own
                        if (window()->focusWidget() == this) // the button, switched off, gave it away
-                           isTold ? defaultButton()->setFocus(Qt::PopupFocusReason) : focusStart();
-                       else if (auto *amount = qobject_cast<RetypedInput *>(window()->focusWidget()))
+                           isTold ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
+                       else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
                            amount->selectAll(); // another one takes its place
                        // The hotel may have done it all the same, or a colleague was quicker: the lines behind tell.
-                       if (fault.kind != Fault::Refused)
+                       if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
-                                                       FolioRequest::ids(idsOf(lines).join(u',')));
-                       if (Underway::isThisThere(fault)) {
+                                                       FolioRequest::parseIds(idsOf(lines).join(u',')));
+                       if (PendingRequest::isDuplicateAlreadySent(fault)) {
                            close(false);
                            done({});
                        }
                        if (isTold)
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));
-                       failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
+                       failure->setHidden(fault.kind == Fault::NoSession); // the lock window says it already
                    }});
     };
     Column{what, fields->dialogForm(), failure, okCancel([=, this] {

@@ -13,5 +13,6 @@ class FolioForm : public AbstractWnd
 public:
     enum Kind { Post, Article, Adjust, Reverse, Split, Transfer };
 
-    FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines, const Reply<QList<Num>> &done);
+    FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+              const Callback<QList<Num>> &done);
 };

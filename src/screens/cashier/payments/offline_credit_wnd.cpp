@@ -16,21 +16,21 @@ namespace {
 
 // The marketplace may say no: then the dialog stays.
 template <class Request>
-void ask(const char *title, const Request &request, const QList<FormField> &fields)
+void openRequestForm(const char *title, const Request &request, const QList<FormField> &fields)
 {
-    (new FormDialog(title, request, fields, [](const Request &entered, const Done &done) {
-        const Reply<> accepted{UserManager::whileLoggedIn(), [done] {
-                                   done();
-                                   TheAlert::show(Language::text("credit_done"));
-                               }};
+    (new FormDialog(title, request, fields, [](const Request &entered, const CompletionHandler &done) {
+        const Callback<> accepted{UserManager::sessionContext(), [done] {
+                                      done();
+                                      TheAlert::show(Language::text("credit_done"));
+                                  }};
         Request::send(entered, accepted, done);
     }))->open();
 }
 
 template <class Request>
-Request about(const FMasterDto &stay, const OfflineCreditMainDto &order)
+Request makeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = ofThisHotel<Request>();
+    auto request = newHotelRecord<Request>();
     request.masterId = stay.masterBase.id;
     request.mainId = order.mainId;
     request.tid = order.tid;
@@ -39,23 +39,24 @@ Request about(const FMasterDto &stay, const OfflineCreditMainDto &order)
 
 void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = about<OfflineCreditExtend>(stay, order);
+    auto request = makeRequest<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
     request.checkOut = stay.masterBase.dep;
     auto *dep = new DateTimeField;
     auto *fee = new NumericTextinput;
     const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
-    ask("credit_extend", request,
+    openRequestForm(
+        "credit_extend", request,
         {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
          {"extendFee", "amount", fee, {.check = required("above_zero", [fee] { return fee->value() > 0; })}}});
 }
 
 void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    auto request = about<OfflineCreditCancel>(stay, order);
+    auto request = makeRequest<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
-    ask("credit_cancel", request,
-        {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
+    openRequestForm("credit_cancel", request,
+                    {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
 }
 
 class OfflineCreditWnd : public AbstractWnd
@@ -93,7 +94,7 @@ void openOfflineCredit(const FMasterDto &stay)
 {
     OfflineCreditFacadeService::findMain(
         {}, stay.masterBase.id,
-        {UserManager::whileLoggedIn(), [stay](const std::optional<OfflineCreditMainDto> &order) {
+        {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
              if (order)
                  (new OfflineCreditWnd(stay, *order))->open();
              else

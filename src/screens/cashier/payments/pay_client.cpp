@@ -4,8 +4,8 @@
 #include "app/records/list_actions.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
@@ -19,13 +19,13 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/card_entry.h"
+#include "screens/cashier/payments/card_refunds.h"
 #include "screens/cashier/payments/payment_form.h"
-#include "screens/cashier/payments/undo_cards.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -36,7 +36,7 @@ namespace {
 
 struct Chosen
 {
-    bool entering;
+    bool isEntering;
     ArticleSale sale; // of the list
 };
 
@@ -44,28 +44,28 @@ QString saleSetting(const char *item)
 {
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
-bool isNumbered() { return saleSetting("ta_no_mode") == u"T"; }
+bool hasAutoVoucherNumber() { return saleSetting("ta_no_mode") == u"T"; }
 // Cash gets its number from the hotel, where that counts the vouchers.
-bool isNumbered(const CodeTransaction &way)
+bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
     const bool isCash = way.categoryCode == u'A' ||
                         LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
-    return way.catBal == u'F' && isNumbered() && isCash;
+    return way.catBal == u'F' && hasAutoVoucherNumber() && isCash;
 }
 
 // The list puts a letter before the number.
-QString numberOf(const ArticleSale &sale) { return sale.closeId.mid(1); }
+QString closeNumber(const ArticleSale &sale) { return sale.closeId.mid(1); }
 
-GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row)> text)
+GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
 {
     column.text = std::move(text);
     return column;
 }
 
-QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
-QVariant countOf(const QVariant &row) { return value(row, "num").toDouble(); }
-const AmountForm pieces{.floatFigure = 0};
-QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(pieces, parent); }
+QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
+QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
+const AmountFormat wholeNumberFormat{.floatFigure = 0};
+QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(wholeNumberFormat, parent); }
 
 QList<GridColumn> articleColumns()
 {
@@ -77,27 +77,27 @@ QList<GridColumn> articleColumns()
             {.field = "num",
              .title = "count_gridColumn_vy_now_pay_acc",
              .width = 60,
-             .text = countOf,
+             .text = quantityValue,
              .editor = countEditor},
             price,
-            {"isFree", "free", 45, GridColumn::Tick},
-            shownAs({{}, "amount", 80}, worthOf)};
+            {"isFree", "free", 45, GridColumn::CheckBox},
+            withTextFunction({{}, "amount", 80}, articleTotalText)};
 }
 
 // All captions of the sale stand in line.
-const FormLayout::Measures inLine{
+const FormLayout::Measures alignedMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 8, .headerWidth = 88};
 
-Form lined(LayoutItems items)
+Form alignedForm(LayoutItems items)
 {
     const Form form(items);
-    form->measures = inLine;
+    form->measures = alignedMeasures;
     form->measures.verticalGap = 0; // the column has its own
     return form;
 }
 
 // The latest sale first, each with its lines together.
-void listClosed(const ListQuery &, const ListAnswer &show)
+void listClosedSales(const ListQuery &, const ListCallback &show)
 {
     const auto answer = [show](const QVariantList &rows) {
         QMap<qint64, QVariantList> sales;
@@ -114,11 +114,14 @@ void listClosed(const ListQuery &, const ListAnswer &show)
         show(all);
     };
     AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
-                                                   {UserManager::whileLoggedIn(), answer});
+                                                   {UserManager::sessionContext(), answer});
 }
 
 // What a card may have paid of a sale that is given up has to be known first: nothing else would say what it was for.
-void afterCards(const Reply<> &free) { CardEntry::afterEarlier({ArticleSale::businessAccount()}, free); }
+void ensureNoCardPaymentPending(const Callback<> &free)
+{
+    CardEntry::ensureNonePending({ArticleSale::businessAccount()}, free);
+}
 
 } // namespace
 
@@ -126,14 +129,14 @@ PayClient::PayClient()
     : businessPro(new SuggestDataInput(SuggestCodeDescript, serverList("business_f")))
     , article(new SuggestDataInput(SuggestArticle,
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
-    , quantity(new NumericTextinput(pieces))
+    , quantity(new NumericTextinput(wholeNumberFormat))
     , dg(new Grid)
-    , payment(new PaymentForm(inLine))
+    , payment(new PaymentForm(alignedMeasures))
     , sumEditDg(new QLabel)
     , paid(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
-    , closedSales(new ListView({.source = listClosed,
+    , closedSales(new ListView({.source = listClosedSales,
                                 .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
                                             {"item|itemEn", "goods", 111},
                                             amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
@@ -143,58 +146,62 @@ PayClient::PayClient()
 {
     setRefreshEnable(true);
     auto quit = quitAction<Chosen>();
-    quit.shows = [](const Chosen &at) { return !at.entering; };
+    quit.isShown = [](const Chosen &at) { return !at.isEntering; };
     const QList<Action<Chosen>> table{
         {.caption = "sale_new",
          .icon = "add",
          .keys = Qt::ALT | Qt::Key_N,
-         .shows = [](const Chosen &at) { return !at.entering; },
-         .call = [this](const Chosen &, const Done &) { begin(); }},
+         .isShown = [](const Chosen &at) { return !at.isEntering; },
+         .call = [this](const Chosen &, const CompletionHandler &) { requestNewSale(); }},
         {.caption = "print",
          .icon = "print",
-         .shows = [](const Chosen &at) { return !at.entering; },
-         .refusal = [](const Chosen &at) { return at.sale.closeId.isEmpty() ? "select_one_record" : ""; },
-         .call = [this](const Chosen &at, const Done &) { print(numberOf(at.sale)); }},
+         .isShown = [](const Chosen &at) { return !at.isEntering; },
+         .refusalReason = [](const Chosen &at) { return at.sale.closeId.isEmpty() ? "select_one_record" : ""; },
+         .call = [this](const Chosen &at, const CompletionHandler &) { printReceipt(closeNumber(at.sale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
-         .shows = [](const Chosen &at) { return !at.entering; },
-         .right = "act!postingcenter",
-         .refusal =
+         .isShown = [](const Chosen &at) { return !at.isEntering; },
+         .permission = "act!postingcenter",
+         .refusalReason =
              [](const Chosen &at) {
-                 return at.sale.closeId.isEmpty() ? "select_one_record" : isNumbered() ? "now_pay_acc_pro_bill_no" : "";
+                 return at.sale.closeId.isEmpty() ? "select_one_record"
+                        : hasAutoVoucherNumber()  ? "now_pay_acc_pro_bill_no"
+                                                  : "";
              },
          .question =
              [](const Chosen &at) {
                  const auto question =
-                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), numberOf(at.sale));
-                 return TheAlert::about(question,
-                                        {settlementText(QVariantMap{{"genDate", at.sale.soldAt},
-                                                                    {"charge", at.sale.total().toDouble()}})});
+                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), closeNumber(at.sale));
+                 return TheAlert::questionWithNames(
+                     question, {settlementText(
+                                   QVariantMap{{"genDate", at.sale.soldAt}, {"charge", at.sale.total().toDouble()}})});
              },
-         .call = [this](const Chosen &at, const Done &done) { undo(at.sale, done); }},
+         .call = [this](const Chosen &at, const CompletionHandler &done) { undo(at.sale, done); }},
         {.caption = "article_storage",
          .icon = "shop",
-         .shows = [](const Chosen &at) { return !at.entering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
-         .call = [](const Chosen &, const Done &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
+         .isShown = [](const Chosen &at) { return !at.isEntering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
+         .call = [](const Chosen &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
-    actions = new Actions<Chosen>(this, table, [this] { return Chosen{entering, entering ? ArticleSale() : sale}; });
+    actions = new Actions<Chosen>(this, table, [this] {
+        return Chosen{isEntering, isEntering ? ArticleSale() : sale};
+    });
 
-    connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
-    connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
-    actions->actOn(closedSales, "sale_undo");
+    connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
+    connect(closedSales, &ListView::filled, this, &PayClient::showSelectedSale);
+    actions->bindToSelection(closedSales, "sale_undo");
     // What is printed and undone together stands out together.
     closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
         return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
     });
     auto *sales = new OCContainer;
-    bar = new ActionBar(actions);
-    bar->setMinimumHeight(Theme::size(Theme::Control)); // the list stays where it is
-    Column{noMargin, bar, {closedSales, 1}}.attachTo(sales);
-    Row{{makeEntry(), 9}, {sales, 10}}.attachTo(this);
-    setEntering(false);
+    actionBar = new ActionBar(actions);
+    actionBar->setMinimumHeight(Theme::size(Theme::Control)); // the list stays where it is
+    Column{noMargin, actionBar, {closedSales, 1}}.attachTo(sales);
+    Row{{createSaleForm(), 9}, {sales, 10}}.attachTo(this);
+    setEntryMode(false);
 }
 
-QWidget *PayClient::makeEntry()
+QWidget *PayClient::createSaleForm()
 {
     auto *line = new OCContainer;
     auto *add = new QPushButton(icon("add"), {});
@@ -202,9 +209,9 @@ QWidget *PayClient::makeEntry()
     setTip(add, "sale_add_line");
     setTip(remove, "delete_label");
     remove->setFocusPolicy(Qt::ClickFocus);
-    entry = line;
-    businessPro->holdsKeys = true; // another outlet has other articles
-    article->holdsKeys = true;     // the quantity of what isn't there is no use
+    articleRow = line;
+    businessPro->waitsForRecord = true; // another outlet has other articles
+    article->waitsForRecord = true;     // the quantity of what isn't there is no use
     connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(remove, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
@@ -212,9 +219,9 @@ QWidget *PayClient::makeEntry()
             showSale();
         }
     });
-    shortcut(dg, Qt::Key_Delete, [remove] { remove->click(); });
+    bindShortcut(dg, Qt::Key_Delete, [remove] { remove->click(); });
     connect(businessPro, &DropField::changed, this, [this] {
-        article->forgetSuggestDatas();
+        article->invalidateSuggestDatas();
         if (sale.payments.isEmpty()) {
             sale.articles.clear();
             showSale();
@@ -223,26 +230,26 @@ QWidget *PayClient::makeEntry()
     auto *count = new QLabel;
     setCaption(count, "count_gridColumn_vy_now_pay_acc");
     quantity->setFixedWidth(Theme::size(60));
-    lined({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
+    alignedForm({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
     line->setDefaultButton(add);
     add->setDefault(false); // the sale's own button stands out
     // Enter without an article: nothing more, on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
         if (!article->text().isEmpty() || sale.articles.isEmpty())
             return quantity->setFocus(Qt::TabFocusReason);
-        acceptField(article);
+        clearFieldError(article);
         payment->focusAmount();
     });
     // The lines that stand between are passed over. Nothing is sold without an outlet.
     connect(businessPro, &DropField::committed, this, [this] {
         afterFocusChange(article, [this] {
             if (businessPro->text().isEmpty() && article->textInput->hasFocus())
-                refuseField(businessPro, "select_operating_item");
+                rejectField(businessPro, "select_operating_item");
             else if (dg->hasFocus())
                 article->setFocus(Qt::TabFocusReason);
         });
     });
-    connect(dg, &Grid::edited, this, &PayClient::edited);
+    connect(dg, &Grid::edited, this, &PayClient::applyGridEdit);
 
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
@@ -252,7 +259,7 @@ QWidget *PayClient::makeEntry()
 
     auto *side = new OCContainer;
     outlet = new QWidget;
-    lined({"sale_project", businessPro}).attachTo(outlet);
+    alignedForm({"sale_project", businessPro}).attachTo(outlet);
     auto held = outlet->sizePolicy();
     held.setRetainSizeWhenHidden(true);
     outlet->setSizePolicy(held);
@@ -263,17 +270,19 @@ QWidget *PayClient::makeEntry()
     setLook(paid, "muted");
     paid->setWordWrap(true);
     side->setDefaultButton(okBtn);
-    connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {whileOpen(), [this] { pay(); }}); });
-    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::giveUp);
-    shortcut(payment, Qt::ALT | Qt::Key_N, [this] { begin(); }); // drops what was entered
-    connect(payment, &PaymentForm::wayChanged, this, &PayClient::showWay);
+    connect(okBtn, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {openContext(), [this] { pay(); }});
+    });
+    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
+    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // drops what was entered
+    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateForPayWay);
     // The list of articles opens below them, where it hides neither the lines nor their sum.
     Column{noMargin,
            Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
            {dg, 1},
            line,
-           lined({"taNo", taNo, "sale_prints", copies}),
-           lined({"remark", remark}),
+           alignedForm({"taNo", taNo, "sale_prints", copies}),
+           alignedForm({"remark", remark}),
            payment,
            paid,
            Row{noMargin, stretch, okBtn, cancelBtn}}
@@ -292,22 +301,22 @@ void PayClient::opened()
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
         closedSales->search();
-    EventLocator::listen(EventTypes::ACCOUNTVIPSEL, whileOpen(),
-                         [this](const QString &, const QVariant &card) { payment->payWith(card); });
-    setEntering(false);
+    EventLocator::listen(EventTypes::ACCOUNTVIPSEL, openContext(),
+                         [this](const QString &, const QVariant &card) { payment->selectMemberCard(card); });
+    setEntryMode(false);
 }
 
 void PayClient::closed()
 {
     sale = {};
-    begun = {}; // the next sale asks what became of it
-    CardPayments::desk()->sell({});
+    startedAt = {}; // the next sale asks what became of it
+    CardPayments::instance()->beginSale({});
     showSale();
 }
 
-QString PayClient::memberUse() const
+QString PayClient::memberSearchPurpose() const
 {
-    return payment->takesCard() ? QStringLiteral("account") : HistroyClient::memberUse();
+    return payment->acceptsMemberCard() ? QStringLiteral("account") : HistroyClient::memberSearchPurpose();
 }
 
 // What is being entered stays.
@@ -318,136 +327,137 @@ void PayClient::refresh()
         closedSales->reload();
 }
 
-void PayClient::leaving(const Reply<> &go)
+void PayClient::confirmLeave(const Callback<> &go)
 {
-    if (isPosting || (entering && !sale.charged().isEmpty()))
+    if (isPosting || (isEntering && !sale.terminalPayments().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    if (!entering)
+    if (!isEntering)
         return go();
     if (sale.articles.isEmpty())
-        return afterCards(go);
-    TheAlert::offer(Language::text(begun.isValid() ? "sale_unknown" : "sale_unfinished"),
-                    {whileOpen(), [go] { afterCards(go); }});
+        return ensureNoCardPaymentPending(go);
+    TheAlert::confirmDefaultNo(Language::text(startedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
+                               {openContext(), [go] { ensureNoCardPaymentPending(go); }});
 }
 
-void PayClient::setEntering(bool now)
+void PayClient::setEntryMode(bool now)
 {
-    entering = now;
-    for (auto *widget : std::initializer_list<QWidget *>{outlet, entry, payment, okBtn, cancelBtn})
+    isEntering = now;
+    for (auto *widget : std::initializer_list<QWidget *>{outlet, articleRow, payment, okBtn, cancelBtn})
         widget->setVisible(now);
     fields->lock("idle", !now);
     actions->refresh();
     // There the next sale begins.
-    if (auto *begins = now ? nullptr : nextField(bar, bar))
+    if (auto *begins = now ? nullptr : nextField(actionBar, actionBar))
         begins->setFocus(Qt::OtherFocusReason);
 }
 
-void PayClient::begin()
+void PayClient::requestNewSale()
 {
-    const Reply<> next{this, [this] { start(); }};
-    const bool isCharged = !sale.charged().isEmpty();
+    const Callback<> next{this, [this] { startNewSale(); }};
+    const bool isCharged = !sale.terminalPayments().isEmpty();
     // What got lost is followed up without this screen, but for what a card was charged.
-    if (begun.isValid() && !isPosting)
-        return isCharged ? post() : leaving(next);
+    if (startedAt.isValid() && !isPosting)
+        return isCharged ? postSale() : confirmLeave(next);
     if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    entering ? afterCards(next) : start();
+    isEntering ? ensureNoCardPaymentPending(next) : startNewSale();
 }
 
-void PayClient::start()
+void PayClient::startNewSale()
 {
     sale = {};
-    begun = {};
-    CardPayments::desk()->sell({this, [this](const CardPayment &late) { paidLate(late); }});
-    shownWay.clear();
-    setEntering(true);
+    startedAt = {};
+    CardPayments::instance()->beginSale({this, [this](const CardPayment &late) { handleLatePayment(late); }});
+    shownPayWay.clear();
+    setEntryMode(true);
     fields->set("taNo", QString());
     fields->set("remark", QString());
     article->setText({});
     quantity->setValue(1);
-    payment->begin(PaymentForm::Sale);
+    payment->startPayment(PaymentForm::Sale);
     showSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Whoever goes home to open them gives up what was entered.
-    whileBooksAreOpen(Reply<>(), {whileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
+    checkBooksOpen(Callback<>(), {openContext(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // The terminal or the hotel has found out what it did for this sale.
-void PayClient::paidLate(const CardPayment &late)
+void PayClient::handleLatePayment(const CardPayment &late)
 {
     const auto given = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &one) {
         return one.charged && late.line->pay < Money(0) && one.line->pay == -late.line->pay;
     });
     if (given != sale.payments.end()) {
-        CardPayments::desk()->dropped({*given, late});
+        CardPayments::instance()->discardPayments({*given, late});
         sale.payments.erase(given);
         return showSale();
     }
-    NoticeBar::say("sale card",
-                   LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()), {},
-                   NoticeBar::MoneyOrDay);
-    paidBy({late});
+    NoticeBar::showNotice("sale card",
+                          LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()), {},
+                          NoticeBar::MoneyOrBusinessDay);
+    addPayments({late});
 }
 
-void PayClient::paidBy(const QList<CardPayment> &payments)
+void PayClient::addPayments(const QList<CardPayment> &payments)
 {
     for (auto paid : payments) {
         paid.line->taNo = sale.taNo;
         sale.payments.append(paid);
     }
     showSale();
-    if (sale.due() == Money(0) && !isPosting)
-        return post();
-    shownWay.clear();
-    payment->begin(PaymentForm::Sale, sale.due());
-    payment->focusRest();
-    TypedAhead::takesMoney(OCContainer::around(payment)); // nobody has seen yet what is left
+    if (sale.amountDue() == Money(0) && !isPosting)
+        return postSale();
+    shownPayWay.clear();
+    payment->startPayment(PaymentForm::Sale, sale.amountDue());
+    payment->focusAmountIgnoringEnter();
+    TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // nobody has seen yet what is left
 }
 
 // What a card was charged goes back first.
-void PayClient::giveUp()
+void PayClient::cancelSale()
 {
     if (isPosting)
         return;
     // Whether the payment arrived has to be known first.
-    if (begun.isValid())
-        return post(true);
-    const Reply<> stop{this, [this] {
-                           setEntering(false);
-                           showChosen();
-                       }};
-    if (sale.charged().isEmpty())
-        return afterCards(stop);
-    TheAlert::ask(Language::text("sale_return_card"),
-                  {this, [=, this] {
-                       returnCards(sale.charged(), // some may have been given back meanwhile
-                                   {this,
-                                    [this](const CardPayment &back) {
-                                        sale.payments.removeIf([&](const CardPayment &payment) {
-                                            return payment.charged && payment.st->creditNo == back.st->creditNo;
-                                        });
-                                        showSale();
-                                    }},
-                                   stop);
-                   }});
+    if (startedAt.isValid())
+        return postSale(true);
+    const Callback<> stop{this, [this] {
+                              setEntryMode(false);
+                              showSelectedSale();
+                          }};
+    if (sale.terminalPayments().isEmpty())
+        return ensureNoCardPaymentPending(stop);
+    TheAlert::confirm(Language::text("sale_return_card"),
+                      {this, [=, this] {
+                           refundUnpostedPayments(sale.terminalPayments(), // some may have been given back meanwhile
+                                                  {this,
+                                                   [this](const CardPayment &back) {
+                                                       sale.payments.removeIf([&](const CardPayment &payment) {
+                                                           return payment.charged &&
+                                                                  payment.st->creditNo == back.st->creditNo;
+                                                       });
+                                                       showSale();
+                                                   }},
+                                                  stop);
+                       }});
 }
 
 void PayClient::addArticle()
 {
-    if (returnToLeft(dg) || returnToLeft(quantity->parentWidget()))
+    if (focusInvalidField(dg) || focusInvalidField(quantity->parentWidget()))
         return;
     if (businessPro->text().isEmpty())
-        return void(refuseField(businessPro, "select_operating_item"));
+        return void(rejectField(businessPro, "select_operating_item"));
     const auto chosen = article->selectedItem<CodeArticle>();
     if (chosen.code.isEmpty())
-        return void(refuseField(article, "folio_article_missing"));
+        return void(rejectField(article, "folio_article_missing"));
     for (const auto &line : std::as_const(sale.articles))
         if (line.code == chosen.code) {
             quantity->setValue(1); // the next article has its own
-            return void(refuseField(article, "sale_twice"));
+            return void(rejectField(article, "sale_twice"));
         }
     if (quantity->value() == 0 || std::isnan(quantity->value()))
-        return void(refuseField(quantity, "folio_quantity_missing"));
+        return void(rejectField(quantity, "folio_quantity_missing"));
     SoldArticle line;
     line.code = chosen.code;
     line.descript = chosen.descript;
@@ -462,7 +472,7 @@ void PayClient::addArticle()
     article->setFocus(Qt::TabFocusReason);
 }
 
-void PayClient::edited(int, const QByteArray &)
+void PayClient::applyGridEdit(int, const QByteArray &)
 {
     sale.articles = dg->rows<SoldArticle>();
     showSale();
@@ -475,13 +485,13 @@ void PayClient::showSale()
     const bool isPaid = !sale.payments.isEmpty();
     // Arrow keys open no cell: who moves through the lines may want to take one out.
     using View = QAbstractItemView;
-    dg->setEditTriggers(entering && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
-                                            : View::EditTriggers(View::NoEditTriggers));
+    dg->setEditTriggers(isEntering && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
+                                              : View::EditTriggers(View::NoEditTriggers));
     dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
     if (dg->rows<SoldArticle>() != sale.articles) // a line that is being typed in stays
         dg->setRows(sale.articles);
     closedSales->grid->viewport()->update();
-    entry->setEnabled(!isPaid);
+    articleRow->setEnabled(!isPaid);
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
                            ? QString()
@@ -490,23 +500,23 @@ void PayClient::showSale()
     QString text;
     if (isPaid)
         text = Language::text("sale_paid") + ' ' + sale.paidText();
-    if (entering && isPaid)
-        text += "    " + Language::text("settle_owed") + ' ' + sale.due().toString();
+    if (isEntering && isPaid)
+        text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
     paid->setText(text);
-    if (entering)
-        payment->setAmount(sale.due());
+    if (isEntering)
+        payment->setAmount(sale.amountDue());
 }
 
 // With the latest one chosen.
-void PayClient::showClosed()
+void PayClient::reloadClosedSales()
 {
     closedSales->clear();
     closedSales->search();
 }
 
-void PayClient::showChosen()
+void PayClient::showSelectedSale()
 {
-    if (entering)
+    if (isEntering)
         return;
     const auto row = closedSales->selected().value(0);
     sale = row.isValid() ? ArticleSale::of(closedSales->rows(), value(row, "closeId").toString()) : ArticleSale();
@@ -516,22 +526,22 @@ void PayClient::showChosen()
     actions->refresh();
 }
 
-void PayClient::showWay()
+void PayClient::updateForPayWay()
 {
-    const auto way = payment->code();
-    if (!entering || std::exchange(shownWay, way.code) == way.code)
+    const auto way = payment->paymentCode();
+    if (!isEntering || std::exchange(shownPayWay, way.code) == way.code)
         return;
-    if (kindOf(way) == PayKind::Points && option("member", "point_money_rate").isEmpty())
+    if (kindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
-    sale.isNumbered = isNumbered(way);
-    latestNumber.forget();
-    fields->lock("numbered", sale.isNumbered);
+    sale.hasAutoVoucherNumber = hasAutoVoucherNumber(way);
+    latestNumber.discardPending();
+    fields->lock("numbered", sale.hasAutoVoucherNumber);
     fields->set("taNo", QString());
-    const Unheard quiet; // it gets its number when it is posted
-    if (sale.isNumbered)
+    const IgnoreFailures quiet; // it gets its number when it is posted
+    if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO", {whileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
-                             if (counter && entering)
+            {}, "TANO", {openContext(), latestNumber([this](const std::optional<SysExtraId> &counter) {
+                             if (counter && isEntering)
                                  fields->set("taNo", SystemFacadeService::nextNumber(*counter));
                          })});
 }
@@ -543,151 +553,153 @@ void PayClient::pay()
     const bool isPaid = !sale.payments.isEmpty();
     sale.taNo = fields->text("taNo");
     sale.remark = fields->text("remark");
-    if (payment->code().code.isEmpty() && !payment->isRight())
+    if (payment->paymentCode().code.isEmpty() && !payment->validate())
         return;
     if (businessPro->text().isEmpty())
-        return void(refuseField(businessPro, "select_operating_item"));
+        return void(rejectField(businessPro, "select_operating_item"));
     // What is typed already is sold too, and the new sum seen.
     if (!isPaid && !article->text().isEmpty())
         return addArticle();
-    if (const auto fault = sale.fault(); !fault.isEmpty()) {
+    if (const auto fault = sale.validationError(); !fault.isEmpty()) {
         TheAlert::show(fault, Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
         return;
     }
-    const auto due = sale.due();
+    const auto due = sale.amountDue();
     if (due == Money(0) && isPaid)
-        return post();
-    if (due < Money(0) && kindOf(payment->code()) == PayKind::Points) {
+        return postSale();
+    if (due < Money(0) && kindOf(payment->paymentCode()) == PaymentKind::Points) {
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
                        TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
         return;
     }
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
-        return payment->refuseAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
-    const Reply<QString> failed{this, [this](const QString &why) {
-                                    isPosting = false;
-                                    if (!why.isEmpty())
-                                        TheAlert::show(why, Language::infoAlert(), TheAlert::OK, nullptr,
-                                                       {this, [this](TheAlert::Button) { payment->focusRest(); }});
-                                }};
-    const Reply<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
-                                              isPosting = false;
-                                              paidBy(payments);
-                                          }};
-    const Reply<> take{this, [=, this] {
-                           if (payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
-                               isPosting = true;
-                       }};
+        return payment->rejectAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
+    const Callback<QString> failed{
+        this, [this](const QString &why) {
+            isPosting = false;
+            if (!why.isEmpty())
+                TheAlert::show(why, Language::infoAlert(), TheAlert::OK, nullptr,
+                               {this, [this](TheAlert::Button) { payment->focusAmountIgnoringEnter(); }});
+        }};
+    const Callback<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
+                                                 isPosting = false;
+                                                 addPayments(payments);
+                                             }};
+    const Callback<> take{this, [=, this] {
+                              if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+                                  isPosting = true;
+                          }};
     // An earlier one may have been posted, and this one isn't paid yet.
-    const Reply<Fault> told{this, [this](const Fault &fault) {
-                                closedSales->reload();
-                                fault.isTold ? TheAlert::show(fault.faultString) : MivoUtil::showFaultMessage(fault);
-                            }};
+    const Callback<Fault> told{this, [this](const Fault &fault) {
+                                   closedSales->reload();
+                                   fault.isReported ? TheAlert::show(fault.faultString)
+                                                    : MivoUtil::showFaultMessage(fault);
+                               }};
     const auto begin = [=, this] {
-        kindOf(payment->code()) == PayKind::Terminal ? sale.afterEarlier(take, told) : take();
+        kindOf(payment->paymentCode()) == PaymentKind::CardTerminal ? sale.ensureNonePending(take, told) : take();
     };
     // A card may have paid it before the power failed.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
-    const auto alike = CardPayments::desk()->askOfLike(ArticleSale::businessAccount(), amount);
-    alike.isEmpty() ? begin() : void(TheAlert::offer(alike, {this, begin}));
+    const auto alike = CardPayments::instance()->duplicateWarning(ArticleSale::businessAccount(), amount);
+    alike.isEmpty() ? begin() : void(TheAlert::confirmDefaultNo(alike, {this, begin}));
 }
 
-void PayClient::post(bool isGivenUp)
+void PayClient::postSale(bool isGivenUp)
 {
     isPosting = true;
     const auto isCounted = [](const CardPayment &payment) {
         const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
-        return way && isNumbered(*way);
+        return way && hasAutoVoucherNumber(*way);
     };
-    const bool isNew = !begun.isValid();
+    const bool isNew = !startedAt.isValid();
     if (isNew)
-        begun = newMoment();
+        startedAt = newTimestamp();
     if (!isNew || std::ranges::none_of(sale.payments, isCounted))
-        return send(isGivenUp);
+        return sendSale(isGivenUp);
     // A colleague may have taken money since the number was shown.
     const auto number = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isCounted(payment))
                 payment.line->taNo = SystemFacadeService::nextNumber(*counter);
-        send(false);
+        sendSale(false);
     };
-    SystemFacadeService::findSysExtraId({}, "TANO", {this, number}, {this, [this](const Fault &) { send(false); }});
+    SystemFacadeService::findSysExtraId({}, "TANO", {this, number}, {this, [this](const Fault &) { sendSale(false); }});
 }
 
-void PayClient::send(bool isGivenUp)
+void PayClient::sendSale(bool isGivenUp)
 {
-    sale.post(begun,
+    sale.post(startedAt,
               {this,
                [this](const QString &closeId) {
                    isPosting = false;
-                   CardPayments::desk()->sold(sale.charged(), closeId.toDouble());
+                   CardPayments::instance()->linkSaleToSettlement(sale.terminalPayments(), closeId.toDouble());
                    sale = {};
-                   begun = {};
-                   setEntering(false);
+                   startedAt = {};
+                   setEntryMode(false);
                    showSale();
-                   showClosed();
+                   reloadClosedSales();
                    if (fields->value("copies").toInt() > 0)
-                       print(closeId);
+                       printReceipt(closeId);
                }},
               {this, [=, this](const Fault &fault) {
                    isPosting = false;
                    // What never arrived is given up; an earlier one is another sale.
-                   const bool isGone = isGivenUp && Underway::mayResend(fault);
-                   for (const auto &sent : Underway::of(fault))
-                       if (isGone && !Underway::isEarlier(fault))
-                           sent.forget();
-                   if (isGone || !Underway::isOpen(fault)) {
-                       begun = {};
-                       sale.reopen(fault);
+                   const bool isGone = isGivenUp && PendingRequest::isSafeToResend(fault);
+                   for (const auto &sent : PendingRequest::find(fault))
+                       if (isGone && !PendingRequest::isAboutEarlierRequest(fault))
+                           sent.discard();
+                   if (isGone || !PendingRequest::isPendingFault(fault)) {
+                       startedAt = {};
+                       sale.discardFailedPayments(fault);
                        showSale();
                        if (isGivenUp)
-                           return giveUp();
-                       if (fault.kind == Fault::Business && sale.due() > Money(0))
-                           payment->focusRest(); // a card that doesn't hold it all may pay a part
+                           return cancelSale();
+                       if (fault.kind == Fault::Business && sale.amountDue() > Money(0))
+                           payment->focusAmountIgnoringEnter(); // a card that doesn't hold it all may pay a part
                    }
                    MivoUtil::showFaultMessage(fault);
                }});
 }
 
-void PayClient::print(const QString &closeId)
+void PayClient::printReceipt(const QString &closeId)
 {
     AccountDto request;
     request.accnt = ArticleSale::businessAccount().toString();
     request.closeId = closeId;
-    findBillHead(request, {UserManager::whileLoggedIn(), [closeId](QVariantMap head) {
-                               head.insert({{"CheckUser", UserManager::getUserName()},
-                                            {"CheckUserCode", UserManager::getUserCode()},
-                                            {"ksCardNo", head["cardNo"]},
-                                            {"VARO_FO_BILL_TYPE", "0"},
-                                            {"VARO_FO_BILL_SORT", "0"},
-                                            {"VARO_FO_BILL_CLASS", "0"},
-                                            {"VARO_FO_BILL_KEY", closeId}});
-                               const auto condition =
-                                   sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
-                                           {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(),
-                                            closeId.toLongLong()});
-                               BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
-                           }});
+    fetchBillHeader(request, {UserManager::sessionContext(), [closeId](QVariantMap head) {
+                                  head.insert({{"CheckUser", UserManager::getUserName()},
+                                               {"CheckUserCode", UserManager::getUserCode()},
+                                               {"ksCardNo", head["cardNo"]},
+                                               {"VARO_FO_BILL_TYPE", "0"},
+                                               {"VARO_FO_BILL_SORT", "0"},
+                                               {"VARO_FO_BILL_CLASS", "0"},
+                                               {"VARO_FO_BILL_KEY", closeId}});
+                                  const auto condition =
+                                      bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
+                                                    {UserManager::getHotelId().toId(),
+                                                     UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
+                                  BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
+                              }});
 }
 
-void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
+void PayClient::undo(const ArticleSale &chosen, const Callback<> &done)
 {
-    const auto number = numberOf(chosen);
-    const Reply<> undone{this, [=, this] {
-                             sale = {};
-                             showSale();
-                             setEntering(false);
-                             closedSales->clear(); // nobody undoes it twice
-                             done();
-                         }};
-    const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  tellFault(fault, {closedSales, [this] { closedSales->reload(); }});
-                              }};
-    undoCards(number, {this, [=] {
-                           AccountDto request;
-                           request.accnt = number;
-                           AccountSubFacadeService::revocationCheckOutPayClient(request, undone, failed);
-                       }});
+    const auto number = closeNumber(chosen);
+    const Callback<> undone{this, [=, this] {
+                                sale = {};
+                                showSale();
+                                setEntryMode(false);
+                                closedSales->clear(); // nobody undoes it twice
+                                done();
+                            }};
+    const Callback<Fault> failed{this, [this](const Fault &fault) {
+                                     showFault(fault, {closedSales, [this] { closedSales->reload(); }});
+                                 }};
+    refundSettlementCards(number, {this, [=] {
+                                       AccountDto request;
+                                       request.accnt = number;
+                                       AccountSubFacadeService::revocationCheckOutPayClient(request, undone, failed);
+                                   }});
 }

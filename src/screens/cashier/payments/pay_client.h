@@ -24,39 +24,39 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void leaving(const Reply<> &go) override;
-    QString memberUse() const override;
+    void confirmLeave(const Callback<> &go) override;
+    QString memberSearchPurpose() const override;
 
 private:
-    QWidget *makeEntry();
-    void setEntering(bool now);
-    void begin();
-    void start();
-    void giveUp();
-    void paidBy(const QList<CardPayment> &payments);
-    void paidLate(const CardPayment &late);
+    QWidget *createSaleForm();
+    void setEntryMode(bool now);
+    void requestNewSale();
+    void startNewSale();
+    void cancelSale();
+    void addPayments(const QList<CardPayment> &payments);
+    void handleLatePayment(const CardPayment &late);
     void addArticle();
-    void edited(int row, const QByteArray &field);
+    void applyGridEdit(int row, const QByteArray &field);
     void showSale();
-    void showClosed();
-    void showChosen();
-    void showWay();
+    void reloadClosedSales();
+    void showSelectedSale();
+    void updateForPayWay();
     void pay();
-    void post(bool isGivenUp = false);
-    void send(bool isGivenUp);
-    void print(const QString &closeId);
-    void undo(const ArticleSale &chosen, const Reply<> &done);
+    void postSale(bool isGivenUp = false);
+    void sendSale(bool isGivenUp);
+    void printReceipt(const QString &closeId);
+    void undo(const ArticleSale &chosen, const Callback<> &done);
 
-    bool entering = false;
+    bool isEntering = false;
     bool isPosting = false;
     ArticleSale sale;
-    QDateTime begun; // the sale that is sent once
-    QString shownWay;
-    Latest latestNumber;
+    QDateTime startedAt; // the sale that is sent once
+    QString shownPayWay;
+    StaleReplyFilter latestNumber;
 
     SuggestDataInput *businessPro, *article;
     NumericTextinput *quantity;
-    QWidget *outlet, *entry;
+    QWidget *outlet, *articleRow;
     Grid *dg;
     FieldTable *fields;
     PaymentForm *payment;
@@ -64,5 +64,5 @@ private:
     QPushButton *okBtn, *cancelBtn;
     ListView *closedSales;
     ActionList *actions;
-    ActionBar *bar;
+    ActionBar *actionBar;
 };

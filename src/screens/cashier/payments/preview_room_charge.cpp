@@ -9,10 +9,10 @@
 #include <QLabel>
 #include <QPushButton>
 
-void PreviewRoomCharge::open(const AccountDto &request, const Reply<AccountDto> &chosen)
+void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDto> &chosen)
 {
     FAccountSubFacadeService::preAddRoomCharge(
-        request, {UserManager::whileLoggedIn(), [=](const QVariantList &rooms) {
+        request, {UserManager::sessionContext(), [=](const QVariantList &rooms) {
                       (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, chosen);
                   }});
 }

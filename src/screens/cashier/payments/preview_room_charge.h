@@ -8,7 +8,7 @@ class PreviewRoomCharge : public ResultPanel<AccountDto>
 {
 public:
     // Hears of the request with 1 or 0 days; nothing when the user only looked.
-    static void open(const AccountDto &request, const Reply<AccountDto> &chosen);
+    static void open(const AccountDto &request, const Callback<AccountDto> &chosen);
 
 private:
     PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms);

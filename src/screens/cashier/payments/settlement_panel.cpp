@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/settlement_panel.h"
 
 #include "base/date_utils.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_service.h"
@@ -14,7 +14,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -27,27 +27,28 @@
 static const QString printsBillKey = QStringLiteral("print_settlement");
 
 // Whose chosen lines these are, if they are one guest's.
-static std::optional<FMasterDto> ownerOf(const SettlementPanel::Bill &bill)
+static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill)
 {
     const auto accnt = bill.lines.value(0).accnt;
     const bool areOne = std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
-    return areOne && !bill.lines.isEmpty() ? FolioView{bill.stay}.guest(accnt) : std::nullopt;
+    return areOne && !bill.lines.isEmpty() ? FolioView{bill.stay}.findGuest(accnt) : std::nullopt;
 }
 
-static bool hasCome(const MasterBase &stay) { return takesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
+static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
 
-bool SettlementPanel::Bill::guestsLeave() const
+bool SettlementPanel::Bill::isCheckOut() const
 {
-    return lines.isEmpty() && hasCome(stay.masterBase) && !stay.isReservation() &&
+    return lines.isEmpty() && hasArrived(stay.masterBase) && !stay.isReservation() &&
            stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid)
+SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &settled,
+                                 const Callback<QList<Num>> &paid)
     : AbstractWnd(bill.title)
     , bill(bill)
-    , settled(settled)
-    , paid(paid)
-    , owner(ownerOf(bill))
+    , onSettled(settled)
+    , onPaid(paid)
+    , lineOwner(findLineOwner(bill))
     , rooms(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
@@ -62,25 +63,25 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
         lines += line.id;
     auto *column = new QVBoxLayout(rooms);
     column->setContentsMargins(0, 0, 0, 0);
-    if (owner)
-        column->addWidget(new QLabel(owner->called()));
-    for (const auto &room : owner ? QList<Room>() : bill.rooms) {
-        if (!bill.choosesRooms) {
+    if (lineOwner)
+        column->addWidget(new QLabel(lineOwner->displayName()));
+    for (const auto &room : lineOwner ? QList<Room>() : bill.rooms) {
+        if (!bill.canSelectRooms) {
             column->addWidget(new QLabel(room.name));
             continue;
         }
         auto *box = new QCheckBox(room.name);
         box->setChecked(true);
         connect(box, &QCheckBox::toggled, this, [this] {
-            paidHere = {}; // for another bill
-            say({});
-            ask();
+            lastPayment = {}; // for another bill
+            showNote({});
+            fetchBalance();
         });
         column->addWidget(box);
-        boxes.append(box);
+        roomBoxes.append(box);
     }
     // The next box that is pressed stands where it stood.
-    if (bill.choosesRooms) {
+    if (bill.canSelectRooms) {
         auto place = payment->sizePolicy();
         place.setRetainSizeWhenHidden(true);
         payment->setSizePolicy(place);
@@ -93,14 +94,14 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
         if (partner > 0)
             payment->company = partner;
-    payment->guestsLeave = bill.guestsLeave();
+    payment->isCheckOut = bill.isCheckOut();
     setText(printsBill, "settle_print");
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
+    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submit);
     Row sums{charge, pay, owed, stretch, printsBill};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owed}) {
@@ -115,29 +116,29 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
-    connect(CardPayments::desk(), &CardPayments::settled, this, &SettlementPanel::paidLate);
+    connect(CardPayments::instance(), &CardPayments::resolved, this, &SettlementPanel::handleLatePayment);
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
-    say(Language::text("settle_asking"));
-    TypedAhead::takesMoney(this);
-    ask();
+    showNote(Language::text("settle_asking"));
+    TypeAhead::protectPaymentForm(this);
+    fetchBalance();
 }
 
-void SettlementPanel::paidLate(const CardPayment &late)
+void SettlementPanel::handleLatePayment(const CardPayment &late)
 {
     if (!cancelBtn->isEnabled())
         return;
-    if (everybody().contains(late.accnt()))
-        say({}); // that it wasn't known
-    ask();
+    if (guestAccounts().contains(late.accnt()))
+        showNote({}); // that it wasn't known
+    fetchBalance();
 }
 
-FolioRequest SettlementPanel::request() const
+FolioRequest SettlementPanel::folioRequest() const
 {
     FolioRequest request;
     request.lines = lines;
     for (int i = 0; i < bill.rooms.size(); ++i)
-        if (boxes.isEmpty() || boxes[i]->isChecked())
+        if (roomBoxes.isEmpty() || roomBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
     for (const auto &line : bill.lines) // may be those of a linked room
         if (!request.accounts.contains(line.accnt))
@@ -148,9 +149,9 @@ FolioRequest SettlementPanel::request() const
 // What is paid elsewhere would still be owed here.
 FMasterDto SettlementPanel::payer() const
 {
-    if (owner)
-        return *owner;
-    const auto settled = request().accounts;
+    if (lineOwner)
+        return *lineOwner;
+    const auto settled = folioRequest().accounts;
     if (!settled.contains(bill.stay.masterBase.id))
         for (const auto &other : bill.stay.masterLinkList)
             if (settled.contains(other.masterBase.id))
@@ -159,13 +160,13 @@ FMasterDto SettlementPanel::payer() const
 }
 
 // The hotel adds up: a colleague may post meanwhile. Who is about to pay the same as before goes on.
-void SettlementPanel::ask(const std::function<void()> &goOn)
+void SettlementPanel::fetchBalance(const std::function<void()> &goOn)
 {
     okBtn->setEnabled(false);
-    if (request().accounts.isEmpty())
+    if (folioRequest().accounts.isEmpty())
         return;
     const auto stop = [this](const QString &why) {
-        say(why);
+        showNote(why);
         balance = {};
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
@@ -176,36 +177,38 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
     const auto failed = [=, this](const Fault &fault) {
         if (!goOn)
             return stop(faultText(fault));
-        say(faultText(fault)); // nothing was taken, and the next press asks again
+        showNote(faultText(fault)); // nothing was taken, and the next press asks again
         okBtn->setEnabled(true);
     };
     const auto add = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
+            folioRequest().toDto(), {this, latest([=, this](const QString &sums) { showBalance(sums, goOn); })},
+            {this, failed});
     };
     if (lines.isEmpty())
         return add();
     // The hotel adds up what a colleague has closed, too.
     const auto look = [=, this](const QList<Account> &open) {
-        if (const auto unheard = Deposits::takeUnheard(lines, open); !unheard.isEmpty()) {
+        if (const auto unheard = Deposits::acceptUnreportedPayments(lines, open); !unheard.isEmpty()) {
             lines += unheard;
-            paid(lines);
+            onPaid(lines);
         }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
         if (std::ranges::all_of(lines, isOpen))
             return add();
         const auto judge = [=, this](const std::optional<Num> &number) {
             if (number)
-                return ended(*number);
-            isInDoubt = true; // the folio is read again
+                return finishSettlement(*number);
+            isOutcomeUnknown = true; // the folio is read again
             stop(Language::text("settle_lines_gone"));
         };
-        isUnheard ? FolioChanges::findSettlement(request(), {this, latest(judge)}, {this, failed}) : judge({});
+        isSettleReplyLost ? FolioChanges::findSettlement(folioRequest(), {this, latest(judge)}, {this, failed})
+                          : judge({});
     };
-    FolioChanges::listLines(request().accounts, true, {this, latest(look)}, {this, failed});
+    FolioChanges::listLines(folioRequest().accounts, true, {this, latest(look)}, {this, failed});
 }
 
-void SettlementPanel::show(const QString &sums, const std::function<void()> &goOn)
+void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &goOn)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto owes = charged - received;
@@ -218,51 +221,52 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
     const auto left = [&](const char *toTake, const char *toReturn) {
-        return LanguageUtil::getMessage(Language::text(owes > Money(0) ? toTake : toReturn), Underway::textOf(paidHere),
-                                        std::max(owes, -owes).toString());
+        return LanguageUtil::getMessage(Language::text(owes > Money(0) ? toTake : toReturn),
+                                        PendingRequest::paymentText(lastPayment), std::max(owes, -owes).toString());
     };
     if (goOn || !balance)
-        say(!open              ? QString()
-            : goOn             ? left("settle_changed", "settle_changed_back")
-            : paidHere.isSet() ? left("settle_part", "settle_part_back")
-                               : QString());
+        showNote(!open                 ? QString()
+                 : goOn                ? left("settle_changed", "settle_changed_back")
+                 : lastPayment.isSet() ? left("settle_part", "settle_part_back")
+                                       : QString());
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
     // Another sum is still paid in the way that was chosen, unless what was sent so may be the part that is paid now.
-    const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isUnknown();
+    const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isOutcomeUnknown();
     if (before != owes && isSameWay)
-        hasFailed && !goOn ? payment->askRest(owes) : payment->setDue(owes);
+        hasPaymentFailed && !goOn ? payment->resetForRetry(owes) : payment->setDue(owes);
     else if (before != owes) // else what is typed stays, and is the same payment once more
-        payment->begin(PaymentForm::Settlement, owes, bill.payWay);
+        payment->startPayment(PaymentForm::Settlement, owes, bill.defaultPayWay);
     setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : owes > Money(0) ? "settle_take"
                                      : "settle_return");
     okBtn->setEnabled(true);
-    TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
-    if (!open && paidHere.isSet())
+    TypeAhead::protectPaymentForm(this); // nobody has seen yet what is owed now
+    if (!open && lastPayment.isSet())
         settle();
     else if (open)
-        paidHere.isSet() || hasFailed ? payment->focusRest() : payment->focusAmount();
+        lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter() : payment->focusAmount();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
 // They are charged as each day is closed: who only wants to pay the evening before would leave without the last one.
-static bool hasNightsLeft(const FolioView &view, const QList<Num> &rooms)
+static bool hasUnchargedNights(const FolioView &view, const QList<Num> &rooms)
 {
-    return std::ranges::any_of(view.sharedBy(rooms), [&](Num accnt) {
-        const auto guest = view.guest(accnt);
+    return std::ranges::any_of(view.accountsInRooms(rooms), [&](Num accnt) {
+        const auto guest = view.findGuest(accnt);
         return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT && !guest->isDayuse() &&
                guest->masterBase.dep.date() > DateUtils::serverTime().date();
     });
 }
 
-void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn, const QString &notice)
+void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &goOn,
+                                      const QString &notice)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const auto ask = [=, isOneGuest = view.isOneGuest(rooms),
-                      hasNights = hasNightsLeft(view, rooms)](QStringList questions) {
+    auto *login = UserManager::sessionContext();
+    const auto ask = [=, isOneGuest = view.isSingleGuest(rooms),
+                      hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
         if (questions.isEmpty())
@@ -273,71 +277,75 @@ void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, 
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
-        const Reply<> yes{login, [goOn] { goOn(); }};
-        isPlain ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
+        const Callback<> yes{login, [goOn] { goOn(); }};
+        isPlain ? TheAlert::confirm(question, yes) : TheAlert::confirmDefaultNo(question, yes);
     };
-    const auto begin = [=] { AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask}); };
-    FolioChanges::afterEarlier(view.sharedBy(rooms), {login, begin}, tellFault(login));
+    const auto begin = [=] { AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, ask}); };
+    FolioChanges::ensureNonePending(view.accountsInRooms(rooms), {login, begin}, showFault(login));
 }
 
-void SettlementPanel::press()
+void SettlementPanel::submit()
 {
     if (!balance)
-        return ask();
-    if (const auto chosen = request().accounts; bill.choosesRooms && confirmed != chosen) {
-        const Done sure{this, [=, this] {
-                            confirmed = chosen;
-                            press();
-                        }};
-        return askBefore({bill.stay}, chosen, sure, paidElsewhere());
+        return fetchBalance();
+    if (const auto chosen = folioRequest().accounts; bill.canSelectRooms && confirmedAccounts != chosen) {
+        const CompletionHandler sure{this, [=, this] {
+                                         confirmedAccounts = chosen;
+                                         submit();
+                                     }};
+        return confirmCheckOut({bill.stay}, chosen, sure, otherRoomPaymentsText());
     }
     if (balance == Money(0))
         return settle();
-    const PaymentForm::Answers answers{{this,
-                                        [this](const QList<Num> &posted) {
-                                            paidHere = payment->taken();
-                                            paidOn[payer().masterBase.id] += paidHere;
-                                            balance = {}; // what is paid next is another payment
-                                            setTaking(false);
-                                            for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
-                                                if (!lines.contains(line)) // it may have come late
-                                                    lines += line;
-                                            say({});
-                                            paid(lines.isEmpty() ? posted : lines);
-                                            ask();
-                                        }},
-                                       {this, [this](const QString &why) {
-                                            hasFailed = true;
-                                            say(why);
-                                            setTaking(false);
-                                            ask();
-                                        }}};
-    payment->guestCards = payer().memberCards();
-    payment->heldFor = everybody();
-    payment->lines = lines;
+    const PaymentForm::Callbacks answers{{this,
+                                          [this](const QList<Num> &posted) {
+                                              lastPayment = payment->lastSentAmount();
+                                              paidByAccount[payer().masterBase.id] += lastPayment;
+                                              balance = {}; // what is paid next is another payment
+                                              setPaymentInProgress(false);
+                                              for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
+                                                  if (!lines.contains(line)) // it may have come late
+                                                      lines += line;
+                                              showNote({});
+                                              onPaid(lines.isEmpty() ? posted : lines);
+                                              fetchBalance();
+                                          }},
+                                         {this, [this](const QString &why) {
+                                              hasPaymentFailed = true;
+                                              showNote(why);
+                                              setPaymentInProgress(false);
+                                              fetchBalance();
+                                          }}};
+    payment->payerCards = payer().memberCards();
+    payment->holdAccounts = guestAccounts();
+    payment->settledLines = lines;
     const auto take = [=, this] {
         okBtn->setEnabled(true);
-        if (!payment->take(payer(), answers))
+        if (!payment->submitPayment(payer(), answers))
             return;
-        say(Language::text("settle_taking"));
-        setTaking(true);
+        showNote(Language::text("settle_taking"));
+        setPaymentInProgress(true);
         okBtn->setEnabled(false);
     };
-    payment->confirm(bill.stay, {this, [=, this, asked = balance] {
-                                     // A late payment may have changed it meanwhile.
-                                     if (balance != asked)
-                                         return;
-                                     payment->focusRest(); // the button, switched off, would hand it on to Cancel
-                                     ask(take);
-                                 }});
+    payment->confirm(bill.stay,
+                     {this, [=, this, asked = balance] {
+                          // A late payment may have changed it meanwhile.
+                          if (balance != asked)
+                              return;
+                          payment->focusAmountIgnoringEnter(); // the button, switched off, would hand it on to Cancel
+                          fetchBalance(take);
+                      }});
 }
 
-QList<Num> SettlementPanel::everybody() const { return FolioView{bill.stay}.sharedBy(request().accounts); }
+QList<Num> SettlementPanel::guestAccounts() const
+{
+    return FolioView{bill.stay}.accountsInRooms(folioRequest().accounts);
+}
 
-QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
+QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ? guestAccounts() : QList<Num>(); }
 
 // With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
-void SettlementPanel::setTaking(bool taking)
+void SettlementPanel::setPaymentInProgress(bool taking)
 {
     for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
         widget->setEnabled(!taking);
@@ -348,17 +356,17 @@ void SettlementPanel::closeRequested()
     if (!cancelBtn->isEnabled())
         return;
     AbstractWnd::closeRequested();
-    if (isInDoubt) // they may have left
-        settled(leaving());
-    else if (lines.isEmpty() || hasFailed)
-        paid({}); // the hotel may have charged the last night or hours, or have what failed
+    if (isOutcomeUnknown) // they may have left
+        onSettled(departingAccounts());
+    else if (lines.isEmpty() || hasPaymentFailed)
+        onPaid({}); // the hotel may have charged the last night or hours, or have what failed
 }
 
 // Who has left, if anybody: a reservation, or who never came, has only been paid back.
-static QString outcomeOf(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
+static QString outcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
 {
     const auto &own = bill.stay.masterBase;
-    const bool came = hasCome(own);
+    const bool came = hasArrived(own);
     QStringList gone, settled;
     for (const auto &room : bill.rooms)
         if (accounts.contains(room.accnt) && own.rsvClass != StayClass::HOUSE_ACCOUNT)
@@ -373,64 +381,65 @@ static QString outcomeOf(const SettlementPanel::Bill &bill, const QList<Num> &ac
 void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
-    setTaking(true); // what else is paid meanwhile doesn't settle it twice
-    const Reply<Num> done{this, [this](Num number) { ended(number); }};
-    const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  paidHere = {}; // the next press asks for it
-                                  isUnheard = !Underway::isRefused(fault);
-                                  isInDoubt |= isUnheard;
-                                  setTaking(false);
-                                  // The lock window asks for the password.
-                                  say(fault.kind == Fault::Refused ? QString() : faultText(fault));
-                                  ask();
-                              }};
+    setPaymentInProgress(true); // what else is paid meanwhile doesn't settle it twice
+    const Callback<Num> done{this, [this](Num number) { finishSettlement(number); }};
+    const Callback<Fault> failed{this, [this](const Fault &fault) {
+                                     lastPayment = {}; // the next press asks for it
+                                     isSettleReplyLost = !PendingRequest::isNotProcessed(fault);
+                                     isOutcomeUnknown |= isSettleReplyLost;
+                                     setPaymentInProgress(false);
+                                     // The lock window asks for the password.
+                                     showNote(fault.kind == Fault::NoSession ? QString() : faultText(fault));
+                                     fetchBalance();
+                                 }};
     const auto send = [=, this] {
         if (!lines.isEmpty())
-            return FolioChanges::settleLines(request(), done, failed);
+            return FolioChanges::settleLines(folioRequest(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
-        AccountSubFacadeService::checkOut(account, FolioRequest::listed(request().accounts), done, failed);
+        AccountSubFacadeService::checkOut(account, FolioRequest::joinIds(folioRequest().accounts), done, failed);
     };
     if (!lines.isEmpty())
         return send();
-    const Reply<QString> stay{this, [this](const QString &why) {
-                                  paidHere = {};
-                                  setTaking(false);
-                                  say(why);
-                                  ask();
-                              }};
-    CardEntry::beforeLeaving(everybody(), {this, send}, stay);
+    const Callback<QString> stay{this, [this](const QString &why) {
+                                     lastPayment = {};
+                                     setPaymentInProgress(false);
+                                     showNote(why);
+                                     fetchBalance();
+                                 }};
+    CardEntry::beforeCheckOut(guestAccounts(), {this, send}, stay);
 }
 
-void SettlementPanel::ended(Num number)
+void SettlementPanel::finishSettlement(Num number)
 {
-    CardPayments::desk()->closed(everybody(), number, lines);
-    const auto settled = this->settled;
+    CardPayments::instance()->linkToSettlement(guestAccounts(), number, lines);
+    const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
-    const auto left = leaving();
-    const auto outcome = outcomeOf(bill, left);
+    const auto left = departingAccounts();
+    const auto outcome = outcomeText(bill, left);
     const bool prints = !printsBill->isHidden() && printsBill->isChecked();
     close(false);
     settled(left);
     if (!outcome.isEmpty())
-        sayInPassing(outcome);
+        showToast(outcome);
     if (prints)
-        printSettlement(stay, number, true);
+        printSettlementBill(stay, number, true);
 }
 
 // A room may turn out to stay after a part was paid for all, and the others would be asked for the same money again.
-QString SettlementPanel::paidElsewhere() const
+QString SettlementPanel::otherRoomPaymentsText() const
 {
     QStringList texts;
-    const auto chosen = everybody();
+    const auto chosen = guestAccounts();
     for (const auto &room : bill.rooms)
-        if (const auto sum = paidOn.value(room.accnt); sum.cents() && !chosen.contains(room.accnt))
-            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), Underway::textOf(sum), room.name);
+        if (const auto sum = paidByAccount.value(room.accnt); sum.cents() && !chosen.contains(room.accnt))
+            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::paymentText(sum),
+                                              room.name);
     return texts.join(u'\n');
 }
 
-void SettlementPanel::say(const QString &text)
+void SettlementPanel::showNote(const QString &text)
 {
-    note->setText((text + u'\n' + paidElsewhere()).trimmed());
+    note->setText((text + u'\n' + otherRoomPaymentsText()).trimmed());
     note->setVisible(!note->text().isEmpty());
 }

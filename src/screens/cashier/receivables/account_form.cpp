@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
 #include "hotel/rate/rate_kind.h"
@@ -32,37 +32,37 @@ const RateKind &anyCompany()
 SuggestDataInput *payCodeField()
 {
     return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
-        return LocalDBUtil::payWaysFor(typed, {.terminal = true, .scope = "A"});
+        return LocalDBUtil::findPayWays(typed, {.terminal = true, .scope = "A"});
     });
 }
 
 SuggestDataInput *guestField()
 {
-    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestAnswer &answer) {
+    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestCallback &answer) {
         bool isNumber = false;
         const auto id = typed.toLongLong(&isNumber);
         if (typed.size() < 2 && !isNumber)
             return answer({});
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_guest_profile_f",
-            isNumber ? sqlText(u"a.id = ?", {id}) : sqlText(u"a.name LIKE ?", {typed + '%'}), answer);
+            isNumber ? bindSqlValues(u"a.id = ?", {id}) : bindSqlValues(u"a.name LIKE ?", {typed + '%'}), answer);
     });
 }
 
 // Profile 0 is nobody's.
-ArAccountDto withoutNobody(ArAccountDto account)
+ArAccountDto clearUnsetProfile(ArAccountDto account)
 {
     if (account.profileId == u"0")
         account.profileId.clear();
     return account;
 }
 
-void findAccount(const ArAccountDto &one, const Reply<std::optional<ArAccountDto>> &now)
+void findAccount(const ArAccountDto &one, const Callback<std::optional<ArAccountDto>> &now)
 {
     const auto take = [now](const QList<ArAccountDto> &found) {
-        now(found.isEmpty() ? std::nullopt : std::optional(withoutNobody(found.first())));
+        now(found.isEmpty() ? std::nullopt : std::optional(clearUnsetProfile(found.first())));
     };
-    ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), take});
+    ArAccountFacade::findArByArid(one.id, "0", {UserManager::sessionContext(), take});
 }
 
 } // namespace
@@ -73,29 +73,29 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
           {.fields =
                {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
                 {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
-                 FieldRules{.check = required("choise_type"), .unknown = "select_ture_profile_type"}},
+                 FieldRules{.check = required("choise_type"), .unknownCodeError = "select_ture_profile_type"}},
                 {"manualNo", "ar_client_bianhao", new QLineEdit},
                 {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
-                 FieldRules{.check = required("select_level"), .unknown = "select_true_level"}},
+                 FieldRules{.check = required("select_level"), .unknownCodeError = "select_true_level"}},
                 {"payCode", "payment_colon", payCodeField(), FieldRules{.check = required("select_pay_ment")}},
                 {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
                 {"arr", "ar_client_date_begin", new DateField},
                 {"dep", "ar_client_date_end", new DateField,
-                 FieldRules{.check = [this](const QVariant &end) { return endFault(end); },
-                            .from = {"arr", "cm_rate_code_date_error"}}},
+                 FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
+                            .rangeBegin = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileKinds,
                                       [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
-                 FieldRules{.edited = [this] { goToProfile(); }}},
+                 FieldRules{.onEdited = [this] { focusProfileField(); }}},
                 {"profileId", "company", new CompanyInput(anyCompany),
-                 FieldRules{.edited = [this] { copyCompany(); },
-                            .shows = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
+                 FieldRules{.onEdited = [this] { copyCompanyData(); },
+                            .isShown = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
                 {"profileId", "guest_name", guestField(),
-                 FieldRules{.shows = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
+                 FieldRules{.isShown = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
                 {"salesman", "sales_man",
                  new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                 FieldRules{.unknown = "choise_correct_salesman"}},
+                 FieldRules{.unknownCodeError = "choise_correct_salesman"}},
                 {"linkman", "link_man", new QLineEdit},
                 {"phone", "phone_no", new QLineEdit},
                 {"email", "email", new QLineEdit},
@@ -106,37 +106,38 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-           .fresh = isOfList ? std::function([this] {
-               begun = newMoment();
-               return ArAccountDto::fresh();
+           .newRecord = isOfList ? std::function([this] {
+               startedAt = newTimestamp();
+               return ArAccountDto::createDefault();
            })
-                             : nullptr,
-           .addRight = "ar!new!master",
-           .editRight = "ar!update!master",
-           .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
+                                 : nullptr,
+           .addPermission = "ar!new!master",
+           .editPermission = "ar!update!master",
+           .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
            .stored = {.find = findAccount,
-                      .add = [this](const ArAccountDto &typed, const auto &saved) { open(typed, saved); },
+                      .add = [this](const ArAccountDto &typed, const auto &saved) { openAccount(typed, saved); },
                       .change =
-                          [](const ArAccountDto &now, const Stored<ArAccountDto>::Saved &saved) {
+                          [](const ArAccountDto &now, const RecordStore<ArAccountDto>::SaveCallback &saved) {
                               ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now),
                                                                now.name, saved);
                           },
-                      .gone = "find_fault_data_exists",
-                      .unchanged = "no_find_any_modify"}})
-    , isOfList(isOfList)
+                      .deletedError = "find_fault_data_exists",
+                      .unchangedMessage = "no_find_any_modify"}})
+    , isBesideList(isOfList)
 {}
 
-void AccountForm::show(const ArAccountDto &account) { RecordForm::show(withoutNobody(account)); }
+void AccountForm::show(const ArAccountDto &account) { RecordForm::show(clearUnsetProfile(account)); }
 
 // An account ends on the business day or later. One that has ended can still be changed.
-QString AccountForm::endFault(const QVariant &end) const
+QString AccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
-    return day != shown().dep.date() && day < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
+    return day != shownRecord().dep.date() && day < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate"
+                                                                                      : "";
 }
 
-void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved)
+void AccountForm::openAccount(const ArAccountDto &typed, const RecordStore<ArAccountDto>::SaveCallback &saved)
 {
     const auto opened = [=](Num id) {
         auto added = typed;
@@ -144,11 +145,11 @@ void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Sa
         added.sta = "I";
         saved(added);
     };
-    ReceivableChanges::open(typed, begun, {this, opened}, saved);
+    ReceivableChanges::openAccount(typed, startedAt, {this, opened}, saved);
 }
 
 // The profile's field stands there only now, and Tab has passed it.
-void AccountForm::goToProfile()
+void AccountForm::focusProfileField()
 {
     auto *next = fields->control("salesman");
     afterFocusChange(next, [this, next] {
@@ -159,7 +160,7 @@ void AccountForm::goToProfile()
 }
 
 // What the hotel knows of the company, where the user wants it.
-void AccountForm::copyCompany()
+void AccountForm::copyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))
@@ -169,15 +170,16 @@ void AccountForm::copyCompany()
             return;
         if (!found)
             return void(TheAlert::show(Language::text("has_not_exstis"), {}));
-        TheAlert::offer(Language::text("is_over_info"), {this, [this, found = *found] {
-                                                             fields->set("name", found.companyBase.name);
-                                                             fields->set("linkman", found.companyBase.linkman1);
-                                                             fields->set("phone", found.companyBase.phone);
-                                                             if (!isOfList)
-                                                                 return;
-                                                             fields->set("limitType", "1");
-                                                             fields->set("remark", found.companyType.comments);
-                                                         }});
+        TheAlert::confirmDefaultNo(Language::text("is_over_info"),
+                                   {this, [this, found = *found] {
+                                        fields->set("name", found.companyBase.name);
+                                        fields->set("linkman", found.companyBase.linkman1);
+                                        fields->set("phone", found.companyBase.phone);
+                                        if (!isBesideList)
+                                            return;
+                                        fields->set("limitType", "1");
+                                        fields->set("remark", found.companyType.comments);
+                                    }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
         {}, company, {this, take}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});

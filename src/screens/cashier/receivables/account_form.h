@@ -12,11 +12,11 @@ public:
     void show(const ArAccountDto &account);
 
 private:
-    QString endFault(const QVariant &end) const;
-    void open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved);
-    void goToProfile();
-    void copyCompany();
+    QString validateEndDate(const QVariant &end) const;
+    void openAccount(const ArAccountDto &typed, const RecordStore<ArAccountDto>::SaveCallback &saved);
+    void focusProfileField();
+    void copyCompanyData();
 
-    const bool isOfList;
-    QDateTime begun; // of a new one
+    const bool isBesideList;
+    QDateTime startedAt; // of a new one
 };

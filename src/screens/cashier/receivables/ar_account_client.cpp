@@ -7,7 +7,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "screens/cashier/receivables/account_form.h"
-#include "screens/cashier/receivables/account_head.h"
+#include "screens/cashier/receivables/account_summary.h"
 #include "screens/cashier/receivables/receivable_actions.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -26,12 +26,12 @@ GridColumn sumColumn(const char *title, Money (ArAccount::*sum)() const)
             }};
 }
 
-QVariant isAudited(const QVariant &row)
+QVariant auditStatusText(const QVariant &row)
 {
     return Language::text(toRecord<ArAccount>(row).isAudited() ? "ar_yishenhe" : "ar_weishenhe");
 }
 
-QVariant monthOf(const QVariant &row)
+QVariant monthText(const QVariant &row)
 {
     const auto month = value(row, "nowDate").toDateTime();
     return !month.isValid()              ? Language::text("total")
@@ -46,9 +46,9 @@ const QList<GridColumn> entryColumns{{"", "", 34, GridColumn::Select},
                                      {"taDescript|taDescriptEn", "descript", 130},
                                      sumColumn("charge_label", &ArAccount::charged),
                                      sumColumn("pay_label", &ArAccount::paid),
-                                     sumColumn("balance", &ArAccount::owed),
-                                     {.title = "sta_gridColumn", .width = 105, .text = isAudited},
-                                     {.field = "taRemark", .title = "remark", .width = 120, .text = shownRemark}};
+                                     sumColumn("balance", &ArAccount::openAmount),
+                                     {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
+                                     {.field = "taRemark", .title = "remark", .width = 120, .text = displayRemark}};
 const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                       {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -59,8 +59,8 @@ const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"taDescript|taDescriptEn", "descript", 120},
                                       sumColumn("charge_label", &ArAccount::charged),
                                       sumColumn("pay_label", &ArAccount::paid),
-                                      sumColumn("balance", &ArAccount::owed)};
-const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = monthOf},
+                                      sumColumn("balance", &ArAccount::openAmount)};
+const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = monthText},
                                      amountColumn("charge", "charge_label", 120),
                                      amountColumn("pay", "pay_label", 120),
                                      amountColumn("balance", "ar_owed", 120)};
@@ -68,30 +68,30 @@ const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = mo
 } // namespace
 
 ArAccountClient::ArAccountClient()
-    : head(new AccountHead)
-    , tabs(new Tabs(
-          {{"ar_step6_title", [this] { return makeEntries(); }}, {"ar_step1_title", [this] { return makeRecord(); }}}))
+    : summary(new AccountSummary)
+    , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
+                     {"ar_step1_title", [this] { return createRecordPage(); }}}))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
     , sums(new ElidedLabel)
-    , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return shown; }))
+    , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return accountView; }))
 {
     setRefreshEnable(true);
     allBtnBar->setSelectedIndex(1);
     typeBtnBar->setSelectedIndex(Entries);
-    connect(head, &AccountHead::linkPicked, this, [this](const QString &id) {
-        Draft::leave(this, {this, [=, this] { load(id); }});
+    connect(summary, &AccountSummary::linkedAccountSelected, this, [this](const QString &id) {
+        UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
     });
-    connect(head, &AccountHead::closePressed, this, [this] {
-        Draft::leave(this, {this, [this] { container()->pop(); }});
+    connect(summary, &AccountSummary::closePressed, this, [this] {
+        UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
-    connect(allBtnBar, &ButtonBar::changed, this, [this] { list(); });
-    connect(typeBtnBar, &ButtonBar::changed, this, [this] { list(); });
-    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::choose);
+    connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
+    connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
+    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelection);
     connect(actions, &ActionList::done, this, [this] {
         refresh();
-        OCContainer::around(dg)->restOn(dg); // a late key presses nothing there
+        OCContainer::containerOf(dg)->parkFocusOn(dg); // a late key presses nothing there
     });
     auto *views = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(views);
@@ -100,57 +100,57 @@ ArAccountClient::ArAccountClient()
     views->setSizePolicy(place);
     sums->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(tabs, &Tabs::opened, views, [views](int tab) { views->setVisible(tab == 0); });
-    Column{head, Row{noMargin, tabs->buttons, {views, 1}}, {tabs, 1}}.attachTo(this);
+    Column{summary, Row{noMargin, tabs->buttons, {views, 1}}, {tabs, 1}}.attachTo(this);
 }
 
-QWidget *ArAccountClient::makeEntries()
+QWidget *ArAccountClient::createEntriesPage()
 {
     auto *page = new OCContainer;
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
-        if (!shown.openOnly || shown.chosen.size() != 1) // a late Enter opens no remark
+        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1) // a late Enter opens no remark
             return;
         auto entry = toRecord<ArAccount>(row);
         const auto before = LineRemark::of(entry.taRemark);
-        entry.taRemark = before.shown();
+        entry.taRemark = before.maskedText();
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
-                        [before](const ArAccount &typed, const Done &saved) {
+                        [before](const ArAccount &typed, const CompletionHandler &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               before.edited(typed.taRemark), saved);
+                                                               before.withEditedText(typed.taRemark), saved);
                         }))
-            ->open(Done(
-                this, [this] { list(); }, [this](const Fault &) { list(); }));
+            ->open(CompletionHandler(
+                this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
     });
     Column{noMargin, {dg, 1}, new ActionBar(actions, 5)}.attachTo(page);
     return page;
 }
 
-QWidget *ArAccountClient::makeRecord()
+QWidget *ArAccountClient::createRecordPage()
 {
     auto *page = new OCContainer;
     form = new AccountForm(page, {});
     connect(form, &ActionList::done, this, &ArAccountClient::refresh);
     Column{noMargin, {form->page(3), 1}}.attachTo(page);
-    form->show(shown.account); // which of its fields stand there goes by it
+    form->show(accountView.account); // which of its fields stand there goes by it
     return page;
 }
 
 void ArAccountClient::dealWithData(const QVariant &data)
 {
     if (data.canConvert<ArAccountDto>())
-        take(data.value<ArAccountDto>());
+        setAccount(data.value<ArAccountDto>());
 }
 
 void ArAccountClient::opened()
 {
-    EventLocator::listen(EventTypes::ARMASTERREFRESH, whileOpen(), [this] { refresh(); });
-    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, whileOpen(), [this](const ArAccountDto &account) {
-        take(account);
+    EventLocator::listen(EventTypes::ARMASTERREFRESH, openContext(), [this] { refresh(); });
+    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, openContext(), [this](const ArAccountDto &account) {
+        setAccount(account);
         refresh();
     });
-    EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, whileOpen(),
-                         [this](const EntryFilter &filter) { selectThose(filter); });
+    EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, openContext(),
+                         [this](const EntryFilter &filter) { selectMatching(filter); });
     tabs->open(0);
-    list();
+    loadEntries();
     dg->setFocus();
 }
 
@@ -160,120 +160,121 @@ void ArAccountClient::closed()
     allBtnBar->setSelectedIndex(1);
     clear();
     if (form) // nothing is typed there, or the user was asked
-        form->show(shown.account);
+        form->show(accountView.account);
 }
 
 void ArAccountClient::refresh()
 {
-    if (!shown.account.isNew())
-        load(shown.account.id);
+    if (!accountView.account.isNew())
+        loadAccount(accountView.account.id);
 }
 
-void ArAccountClient::load(const QString &id)
+void ArAccountClient::loadAccount(const QString &id)
 {
-    ArAccountFacade::findArByArid(id, "0",
-                                  {whileOpen(), latest([this](const QList<ArAccountDto> &found) {
-                                       if (found.isEmpty())
-                                           return void(TheAlert::show(Language::text("find_fault_data_exists")));
-                                       take(found.first());
-                                       list();
-                                   })},
-                                  {whileOpen(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+    ArAccountFacade::findArByArid(
+        id, "0", {openContext(), latest([this](const QList<ArAccountDto> &found) {
+                      if (found.isEmpty())
+                          return void(TheAlert::show(Language::text("find_fault_data_exists")));
+                      setAccount(found.first());
+                      loadEntries();
+                  })},
+        {openContext(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
 // Nothing that was chosen on another account stays chosen.
-void ArAccountClient::take(const ArAccountDto &account)
+void ArAccountClient::setAccount(const ArAccountDto &account)
 {
-    if (account.id != shown.account.id)
+    if (account.id != accountView.account.id)
         clear();
-    shown.account = account;
-    if (form && (!form->isEdited() || form->shown().id != account.id))
+    accountView.account = account;
+    if (form && (!form->isEdited() || form->shownRecord().id != account.id))
         form->show(account);
-    head->show(shown);
-    head->showLinks(account);
+    summary->showAccount(accountView);
+    summary->showLinkedAccounts(account);
     actions->refresh();
 }
 
-void ArAccountClient::list()
+void ArAccountClient::loadEntries()
 {
-    const auto view = Show(typeBtnBar->selectedIndex());
-    const auto &id = shown.account.id;
-    shown.openOnly = view == Entries && allBtnBar->selectedIndex() == 1;
-    shown.isListed = false;
+    const auto view = EntryView(typeBtnBar->selectedIndex());
+    const auto &id = accountView.account.id;
+    accountView.onlyOpenEntries = view == Entries && allBtnBar->selectedIndex() == 1;
+    accountView.isLoaded = false;
     allBtnBar->setVisible(view == Entries);
-    latestEntries.forget();
-    latestOpen.forget();
-    if (std::exchange(listed, view) != view) {
+    latestEntries.discardPending();
+    latestOpen.discardPending();
+    if (std::exchange(listedView, view) != view) {
         dg->setRows(QVariantList()); // months are no entries
         dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
-        choose();
+        updateSelection();
     }
     actions->refresh();
     if (id.isEmpty())
         return clear();
     // Whatever is listed, the account owes what is open.
     ArAccountFacade::findArAccountByAccntEffective({}, id, true,
-                                                   {whileOpen(), latestOpen([this](const QList<ArAccount> &open) {
-                                                        shown.isListed = true;
-                                                        fill(open);
+                                                   {openContext(), latestOpen([this](const QList<ArAccount> &open) {
+                                                        accountView.isLoaded = true;
+                                                        setOpenEntries(open);
                                                     })});
     const auto show = [this](const auto &rows) {
         dg->setRows(rows);
-        choose();
+        updateSelection();
     };
     if (view == Months)
-        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {whileOpen(), latestEntries(show)});
+        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {openContext(), latestEntries(show)});
     else if (view == Details)
-        ArAccountFacade::findArAccountByAccnt(id, {whileOpen(), latestEntries(show)});
-    else if (!shown.openOnly)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {whileOpen(), latestEntries(show)});
+        ArAccountFacade::findArAccountByAccnt(id, {openContext(), latestEntries(show)});
+    else if (!accountView.onlyOpenEntries)
+        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {openContext(), latestEntries(show)});
 }
 
 void ArAccountClient::clear()
 {
     dg->setRows(QVariantList());
-    fill({});
+    setOpenEntries({});
 }
 
-void ArAccountClient::fill(const QList<ArAccount> &open)
+void ArAccountClient::setOpenEntries(const QList<ArAccount> &open)
 {
-    shown.entries = open;
-    if (shown.openOnly)
+    accountView.entries = open;
+    if (accountView.onlyOpenEntries)
         dg->setRows(open);
-    choose();
-    head->show(shown);
+    updateSelection();
+    summary->showAccount(accountView);
 }
 
-void ArAccountClient::choose()
+void ArAccountClient::updateSelection()
 {
-    shown.chosen = typeBtnBar->selectedIndex() == Months ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
-    showSums();
+    accountView.selectedEntries =
+        typeBtnBar->selectedIndex() == Months ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
+    showSelectionTotals();
     actions->refresh();
 }
 
 // Of what is selected.
-void ArAccountClient::showSums()
+void ArAccountClient::showSelectionTotals()
 {
-    const auto sum = ReceivableTotals::of(shown.chosen);
+    const auto sum = ReceivableTotals::of(accountView.selectedEntries);
     const auto part = [](const char *caption, Money all, Money writtenOff) {
         return Language::text(caption) + u' ' + all.toString() + '[' + writtenOff.toString() + ']';
     };
     if (typeBtnBar->selectedIndex() != Entries)
         return sums->clear();
-    sums->setText(QStringList{QStringLiteral("%1/%2").arg(shown.chosen.size()).arg(dg->rows().size()),
+    sums->setText(QStringList{QStringLiteral("%1/%2").arg(accountView.selectedEntries.size()).arg(dg->rows().size()),
                               part("charge_label", sum.charge, sum.chargeWrittenOff),
                               part("pay_label", sum.pay, sum.payWrittenOff),
-                              Language::text("balance") + u' ' + sum.owed.toString()}
+                              Language::text("balance") + u' ' + sum.openAmount.toString()}
                       .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectThose(const EntryFilter &filter)
+void ArAccountClient::selectMatching(const EntryFilter &filter)
 {
-    if (!shown.openOnly || shown.entries.isEmpty())
+    if (!accountView.onlyOpenEntries || accountView.entries.isEmpty())
         return;
     QSet<QString> found;
-    for (const auto &entry : filter.of(shown.entries))
+    for (const auto &entry : filter.apply(accountView.entries))
         found << entry.id.toString();
-    dg->selectThose([&](const QVariant &row) { return found.contains(toRecord<ArAccount>(row).id.toString()); });
-    choose();
+    dg->selectWhere([&](const QVariant &row) { return found.contains(toRecord<ArAccount>(row).id.toString()); });
+    updateSelection();
 }

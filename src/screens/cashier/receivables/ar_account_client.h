@@ -4,7 +4,7 @@
 #include "hotel/receivable/receivable_view.h"
 
 class AccountForm;
-class AccountHead;
+class AccountSummary;
 class ActionList;
 class ButtonBar;
 class ElidedLabel;
@@ -24,28 +24,28 @@ public:
     void closed() override;
     void refresh() override;
     // The open entries of the account, as the hotel answers them.
-    void fill(const QList<ArAccount> &open);
+    void setOpenEntries(const QList<ArAccount> &open);
 
 private:
-    enum Show { Nothing = -1, Entries, Months, Details };
-    QWidget *makeEntries();
-    QWidget *makeRecord();
-    void take(const ArAccountDto &account);
-    void load(const QString &id);
-    void list();
+    enum EntryView { Nothing = -1, Entries, Months, Details };
+    QWidget *createEntriesPage();
+    QWidget *createRecordPage();
+    void setAccount(const ArAccountDto &account);
+    void loadAccount(const QString &id);
+    void loadEntries();
     void clear();
-    void choose();
-    void showSums();
-    void selectThose(const EntryFilter &filter);
+    void updateSelection();
+    void showSelectionTotals();
+    void selectMatching(const EntryFilter &filter);
 
-    ReceivableView shown;
-    Show listed = Nothing;
-    AccountHead *head;
+    ReceivableView accountView;
+    EntryView listedView = Nothing;
+    AccountSummary *summary;
     Tabs *tabs;
     AccountForm *form = nullptr; // once somebody has seen it
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
     ElidedLabel *sums;
     ActionList *actions;
-    Latest latest, latestEntries, latestOpen;
+    StaleReplyFilter latest, latestEntries, latestOpen;
 };

@@ -26,7 +26,7 @@ QVariant limitAndRemark(const QVariant &account)
 // The account as it is now, in its own screen.
 void openAccount(const QString &id)
 {
-    const auto *login = UserManager::whileLoggedIn();
+    const auto *login = UserManager::sessionContext();
     ArAccountFacade::findArByArid(id, "0",
                                   {login,
                                    [](const QList<ArAccountDto> &found) {
@@ -59,28 +59,29 @@ ArClient::ArClient()
                       {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
                       {"sales_man", new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
                        "t.salesman = ?"}},
-           .show = [this](const QVariantList &accounts) { return shown(accounts); },
-           .counted = "ar_accounts_counted",
-           .figures = {sumOf("balance", [](const QVariant &account) { return amountOf(account, "balance"); })}}))
-    , form(new AccountForm(this,
-                           {{.caption = "ar_open",
-                             .icon = "bill",
-                             .works = [](const ArAccountDto &account) { return !account.isNew(); },
-                             .right = "ar!billing",
-                             .call = [](const ArAccountDto &account, const Done &) { openAccount(account.id); }},
-                            quitAction<ArAccountDto>()},
-                           true))
+           .arrangeRows = [this](const QVariantList &accounts) { return filterAccounts(accounts); },
+           .countText = "ar_accounts_counted",
+           .summaries = {sumOf("balance", [](const QVariant &account) { return amountOf(account, "balance"); })}}))
+    , form(new AccountForm(
+          this,
+          {{.caption = "ar_open",
+            .icon = "bill",
+            .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
+            .permission = "ar!billing",
+            .call = [](const ArAccountDto &account, const CompletionHandler &) { openAccount(account.id); }},
+           quitAction<ArAccountDto>()},
+          true))
 {
     setRefreshEnable(true);
-    form->showSelectedOf(list);
+    form->bindToList(list);
     // What is owed beyond the limit stands out.
     list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
-        const auto beyond = ArAccountDto::beyondLimit(amountOf(account, "balance"), amountOf(account, "credit"));
+        const auto beyond = ArAccountDto::amountOverLimit(amountOf(account, "balance"), amountOf(account, "credit"));
         return beyond > Money(0) ? Theme::colour(Theme::WarningPale) : plain;
     });
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
-    connect(category, &ButtonBar::changed, list, &ListView::refill);
-    connect(state, &ButtonBar::changed, list, &ListView::refill);
+    connect(category, &ButtonBar::changed, list, &ListView::updateRows);
+    connect(state, &ButtonBar::changed, list, &ListView::updateRows);
     // Whoever changes a record needs all of it, and the list waits.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
@@ -90,27 +91,27 @@ ArClient::ArClient()
 
 void ArClient::opened()
 {
-    nameCategories();
+    loadCategories();
     refresh();
     list->setFocus();
 }
 
 void ArClient::refresh() { form->reload(); }
 
-void ArClient::nameCategories()
+void ArClient::loadCategories()
 {
     const auto chosen = categories.value(category->selectedIndex());
     QStringList names{"all"};
     categories = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
         categories << code.code;
-        names << LanguageUtil::localName(code.descript, code.descriptEn);
+        names << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
     category->setTexts(names);
     category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(chosen))));
 }
 
-QVariantList ArClient::shown(QVariantList accounts) const
+QVariantList ArClient::filterAccounts(QVariantList accounts) const
 {
     const auto wanted = categories.value(category->selectedIndex());
     const bool inUse = state->selectedIndex() == 0;

@@ -17,8 +17,8 @@ public:
     void refresh() override;
 
 private:
-    QVariantList shown(QVariantList accounts) const;
-    void nameCategories();
+    QVariantList filterAccounts(QVariantList accounts) const;
+    void loadCategories();
 
     QStringList categories; // the first one is all
     ButtonBar *const category, *const state;

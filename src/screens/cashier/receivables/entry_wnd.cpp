@@ -15,56 +15,57 @@
 
 namespace {
 
-QString factsOf(const ArAccount &entry)
+QString entrySummary(const ArAccount &entry)
 {
     const auto amount = entry.charged() + entry.paid();
     return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
                        entry.rmno,
                        entry.guestName,
-                       localValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
+                       localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
                        amount.toString(),
-                       shownRemark(QVariant::fromValue(entry))}
+                       displayRemark(QVariant::fromValue(entry))}
         .filter(QRegularExpression(QStringLiteral(".")))
         .join(QStringLiteral("  ·  "));
 }
 
 // An entry with what stands behind it: the folio that a guest left, the dishes of a bill.
-AbstractWnd *windowOf(const ArAccount &entry, const char *title, Column &content)
+AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
-    auto *facts = new QLabel(factsOf(entry));
+    auto *facts = new QLabel(entrySummary(entry));
     setLook(facts, "title");
-    auto *lines = new ListView(
-        {.source = [id = entry.id.toString()](
-                       const ListQuery &, const ListAnswer &show) { ArAccountFacade::findArDetailByAccount(id, show); },
-         .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                     {"rmno", "room_no", 70},
-                     {"taDescript|taDescriptEn", "descript", 190},
-                     amountColumn("charge", "charge_label", 90),
-                     amountColumn("pay", "pay_label", 90),
-                     {"createUser", "user", 75}},
-         .opensLoaded = true});
+    auto *lines = new ListView({.source =
+                                    [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
+                                        ArAccountFacade::findArDetailByAccount(id, show);
+                                    },
+                                .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                            {"rmno", "room_no", 70},
+                                            {"taDescript|taDescriptEn", "descript", 190},
+                                            amountColumn("charge", "charge_label", 90),
+                                            amountColumn("pay", "pay_label", 90),
+                                            {"createUser", "user", 75}},
+                                .loadsWhenOpened = true});
     lines->setMinimumSize(Theme::size(700), Theme::size(230));
     content->addWidget(facts);
     content->addWidget(lines, 1);
     return window;
 }
 
-QPushButton *billOf(const ArAccount &entry, QWidget *window)
+QPushButton *createBillButton(const ArAccount &entry, QWidget *window)
 {
     return pushButton("ar_guest_bill", window,
-                      [entry] { printSettlement(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
+                      [entry] { printSettlementBill(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
 }
 
 } // namespace
 
 // A pair says only the numbers of its entries.
-void listCovered(const ArApplyDetailDto &like, const ListAnswer &show)
+void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show)
 {
     const auto name = [=](const QList<ArAccount> &entries) {
         const auto entryOf = [entries](const QVariant &number) {
             const auto isIt = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
-            return rowsWith(entries, isIt).value(0);
+            return filterRows(entries, isIt).value(0);
         };
         const auto named = [=](const QVariantList &pairs) {
             QVariantList rows;
@@ -80,7 +81,7 @@ void listCovered(const ArApplyDetailDto &like, const ListAnswer &show)
     ArAccountFacade::findArAccountByAccnt(like.accnt.toString(), {show, name});
 }
 
-QList<GridColumn> coveredColumns()
+QList<GridColumn> writeOffPairColumns()
 {
     return {{"entry.bizDate", "date", 85, GridColumn::Text, dayFormat},
             {"entry.rmno", "room_no", 65},
@@ -88,30 +89,30 @@ QList<GridColumn> coveredColumns()
             {"entry.taDescript|entry.taDescriptEn", "descript", 95},
             amountColumn("charge", "amount", 80),
             {.title = "ar_covered_by", .width = 185, .text = [](const QVariant &pair) -> QVariant {
-                 return localValue(pair, "payment.taDescript|payment.taDescriptEn").toString() +
+                 return localizedValue(pair, "payment.taDescript|payment.taDescriptEn").toString() +
                         value(pair, "payment.bizDate").toDateTime().toString(" yyyy-MM-dd");
              }}};
 }
 
-void showEntry(const ArAccount &entry)
+void showReceivableEntry(const ArAccount &entry)
 {
     Column content{};
-    auto *window = windowOf(entry, "ar_behind_entry", content);
+    auto *window = createEntryWindow(entry, "ar_behind_entry", content);
     auto *covered = new ListView({.source =
-                                      [entry](const ListQuery &, const ListAnswer &show) {
+                                      [entry](const ListQuery &, const ListCallback &show) {
                                           ArApplyDetailDto like;
                                           like.accnt = entry.accnt.toDouble();
                                           like.number = entry.number.toDouble();
-                                          listCovered(like, show);
+                                          listWriteOffPairs(like, show);
                                       },
-                                  .columns = coveredColumns(),
-                                  .opensLoaded = true,
-                                  .nothingFound = "no_hex_note"});
+                                  .columns = writeOffPairColumns(),
+                                  .loadsWhenOpened = true,
+                                  .emptyText = "no_hex_note"});
     covered->setMinimumHeight(Theme::size(150));
     content->addWidget(covered, 1);
     Row buttons{};
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
-        buttons->addWidget(billOf(entry, window));
+        buttons->addWidget(createBillButton(entry, window));
     buttons->addStretch();
     buttons->addWidget(pushButton("close_label", window, [window] { window->close(false); }));
     content->addLayout(buttons);
@@ -119,12 +120,12 @@ void showEntry(const ArAccount &entry)
     window->open();
 }
 
-void auditEntry(const ArAccount &entry, const Done &audited)
+void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
-    auto *window = windowOf(entry, "shenhe_lable", content);
+    auto *window = createEntryWindow(entry, "shenhe_lable", content);
     const auto before = LineRemark::of(entry.taRemark);
-    auto *remark = new QLineEdit(before.shown());
+    auto *remark = new QLineEdit(before.maskedText());
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
@@ -134,7 +135,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        before.edited(remark->text()),
+                                        before.withEditedText(remark->text()),
                                         {window,
                                          [=] {
                                              window->close(false);
@@ -148,37 +149,39 @@ void auditEntry(const ArAccount &entry, const Done &audited)
     window->defaultButton()->setFocus();
 }
 
-void showLinks(const ArAccountDto &account, const Reply<> &changed)
+void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("ar_link");
     // The link begins with the first other account.
-    const auto linked = [id = account.id](const ListQuery &, const ListAnswer &show) {
-        ArAccountFacade::findArByArid(id, "0", {UserManager::whileLoggedIn(), [show](const QList<ArAccountDto> &found) {
-                                                    if (found.isEmpty() || !found.first().isLinked())
-                                                        return show(QVariantList());
-                                                    ArAccountFacade::findArByArid("0", found.first().linkId, show);
-                                                }});
+    const auto linked = [id = account.id](const ListQuery &, const ListCallback &show) {
+        ArAccountFacade::findArByArid(id, "0",
+                                      {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
+                                           if (found.isEmpty() || !found.first().isLinked())
+                                               return show(QVariantList());
+                                           ArAccountFacade::findArByArid("0", found.first().linkId, show);
+                                       }});
     };
     auto *list = new ListView(
         {.source = linked,
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
-         .opensLoaded = true});
-    const auto add = [id = account.id](const QVariant &, const Done &done) {
+         .loadsWhenOpened = true});
+    const auto add = [id = account.id](const QVariant &, const CompletionHandler &done) {
         auto *other = receivableField(id);
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", other, FieldRules{.check = required("ar_no_account")}}},
-                        [id](const QVariantMap &typed, const Done &added) {
+                        [id](const QVariantMap &typed, const CompletionHandler &added) {
                             ArAccountFacade::addParty(id, typed["account"].toString(), added);
                         }))
             ->open(done);
     };
-    auto *actions = new ListActions(
-        list, {{.caption = "add_label", .icon = "add", .call = add},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .works = [](const QVariant &row) { return row.isValid(); },
-                .call = [](const QVariant &row,
-                           const Done &done) { ArAccountFacade::removeParty(value(row, "id").toString(), done); }}});
+    auto *actions = new ListActions(list, {{.caption = "add_label", .icon = "add", .call = add},
+                                           {.caption = "delete_label",
+                                            .icon = "delete",
+                                            .isEnabled = [](const QVariant &row) { return row.isValid(); },
+                                            .call =
+                                                [](const QVariant &row, const CompletionHandler &done) {
+                                                    ArAccountFacade::removeParty(value(row, "id").toString(), done);
+                                                }}});
     QObject::connect(actions, &ActionList::done, window, [changed] { changed(); });
     list->setMinimumSize(Theme::size(460), Theme::size(240));
     Column{list, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(window->content());

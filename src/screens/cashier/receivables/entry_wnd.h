@@ -6,13 +6,13 @@
 #include "ui/lists/list_view.h"
 
 // The folio or the outlet's bill behind an entry, and what was written off of it.
-void showEntry(const ArAccount &entry);
+void showReceivableEntry(const ArAccount &entry);
 // The same, to be audited there.
-void auditEntry(const ArAccount &entry, const Done &audited);
+void auditEntry(const ArAccount &entry, const CompletionHandler &audited);
 
 // Charges with the payments that cover them, of one write-off or of one entry.
-void listCovered(const ArApplyDetailDto &like, const ListAnswer &show);
-QList<GridColumn> coveredColumns();
+void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show);
+QList<GridColumn> writeOffPairColumns();
 
 // The accounts that belong together.
-void showLinks(const ArAccountDto &account, const Reply<> &changed);
+void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed);

@@ -12,10 +12,10 @@
 namespace {
 
 // By the whole number, or a part of the name.
-bool isMeant(const QVariant &account, const QVariant &typed)
+bool matchesSearch(const QVariant &account, const QVariant &typed)
 {
     const auto text = typed.toString();
-    return text.isEmpty() || plainText(value(account, "accnt")) == text ||
+    return text.isEmpty() || valueToText(value(account, "accnt")) == text ||
            value(account, "descript").toString().contains(text);
 }
 
@@ -25,28 +25,30 @@ QVariant accountState(const QVariant &account)
     return Language::text(isUsed ? "now_using" : "stop_use");
 }
 
-QVariant remarkOf(const QVariant &entry) { return shownRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}}); }
+QVariant remarkOf(const QVariant &entry) { return displayRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}}); }
 
-void showEntriesOf(const QVariant &account)
+void showAccountEntries(const QVariant &account)
 {
     auto *window = new AbstractWnd("details");
-    auto *list = new ListView(
-        {.source = [id = Num(value(account, "accnt").toDouble())](
-                       const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAccount({}, id, show); },
-         .columns = {{"gen_date", "date", 85, GridColumn::Text, "YY-MM-DD"},
-                     {"ta_code", "code", 55},
-                     {"ta_descript", "descript", 95},
-                     {"rmno", "room_no", 70},
-                     {"guest_name", "guest_name", 90},
-                     amountColumn("charge", "charge_label", 75),
-                     amountColumn("charge9", "hexiao_gridColumn", 75),
-                     amountColumn("pay", "pay_label", 75),
-                     amountColumn("pay9", "hexiao_gridColumn", 75),
-                     amountColumn("balance9", "balance", 75),
-                     {"ta_no", "taNo", 85},
-                     {.field = "ta_remark", .title = "remark", .width = 80, .text = remarkOf},
-                     {"create_user", "user", 55}},
-         .opensLoaded = true});
+    auto *list =
+        new ListView({.source =
+                          [id = Num(value(account, "accnt").toDouble())](const ListQuery &, const ListCallback &show) {
+                              SystemFacadeService::getGrpAccount({}, id, show);
+                          },
+                      .columns = {{"gen_date", "date", 85, GridColumn::Text, "YY-MM-DD"},
+                                  {"ta_code", "code", 55},
+                                  {"ta_descript", "descript", 95},
+                                  {"rmno", "room_no", 70},
+                                  {"guest_name", "guest_name", 90},
+                                  amountColumn("charge", "charge_label", 75),
+                                  amountColumn("charge9", "hexiao_gridColumn", 75),
+                                  amountColumn("pay", "pay_label", 75),
+                                  amountColumn("pay9", "hexiao_gridColumn", 75),
+                                  amountColumn("balance9", "balance", 75),
+                                  {"ta_no", "taNo", 85},
+                                  {.field = "ta_remark", .title = "remark", .width = 80, .text = remarkOf},
+                                  {"create_user", "user", 55}},
+                      .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(975), Theme::size(470));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);
@@ -57,7 +59,7 @@ void showEntriesOf(const QVariant &account)
 
 GrpArClient::GrpArClient()
     : list(new ListView(
-          {.source = [](const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAr("", show); },
+          {.source = [](const ListQuery &, const ListCallback &show) { SystemFacadeService::getGrpAr("", show); },
            .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
                        {"coding", "ar_client_bianhao", 80},
                        {"descript", "ar_step_1_name", 220},
@@ -68,17 +70,18 @@ GrpArClient::GrpArClient()
                        amountColumn("amount", "balance", 100),
                        {"remark", "remark", 180}},
            .identity = "accnt",
-           .search = {{.caption = "ar_account", .field = new QLineEdit, .keeps = isMeant}},
-           .counted = "ar_accounts_counted"}))
+           .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesSearch}},
+           .countText = "ar_accounts_counted"}))
 {
     setRefreshEnable(true);
-    auto *actions = new ListActions(list,
-                                    {{.caption = "details",
-                                      .icon = "bill",
-                                      .works = [](const QVariant &row) { return row.isValid(); },
-                                      .call = [](const QVariant &row, const Done &) { showEntriesOf(row); }},
-                                     quitAction()},
-                                    "details");
+    auto *actions =
+        new ListActions(list,
+                        {{.caption = "details",
+                          .icon = "bill",
+                          .isEnabled = [](const QVariant &row) { return row.isValid(); },
+                          .call = [](const QVariant &row, const CompletionHandler &) { showAccountEntries(row); }},
+                         quitAction()},
+                        "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

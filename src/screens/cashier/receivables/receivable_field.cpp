@@ -17,18 +17,18 @@ static constexpr CodeList receivableAccounts{.key = "id",
                                                           {"name", "ar_client_name", 200},
                                                           {"balance", "ar_owed", 90, owed},
                                                           {"credit", "credit_label", 90, credit}}},
-                                             .found = true,
+                                             .isServerSearch = true,
                                              .hidesCode = true};
 
 SuggestDataInput *receivableField(const QString &from)
 {
-    auto *field = new SuggestDataInput(receivableAccounts, [from](const QString &typed, const SuggestAnswer &answer) {
+    auto *field = new SuggestDataInput(receivableAccounts, [from](const QString &typed, const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "findMasterAr_f",
-            sqlText(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)",
-                    {from, typed, typed, '%' + typed + '%'}),
+            bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)",
+                          {from, typed, typed, '%' + typed + '%'}),
             answer);
     });
-    field->takesOnlyOne = true;
+    field->acceptsSingleMatch = true;
     return field;
 }

@@ -5,10 +5,10 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pay_kind.h"
+#include "local/codes/payment_kind.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -17,18 +17,18 @@ namespace {
 
 // A colleague may take the same payment meanwhile, and an earlier one by card may still arrive: what is owed is read
 // again then, and before anything is taken.
-class ReceiveWnd : public AbstractWnd
+class ReceivePaymentWnd : public AbstractWnd
 {
 public:
     // What some chosen entries come to is paid, or all that is owed.
-    ReceiveWnd(const ArAccountDto &account, Money chosen, bool byPhone, const Done &done)
+    ReceivePaymentWnd(const ArAccountDto &account, Money chosen, bool byPhone, const CompletionHandler &done)
         : AbstractWnd("ar_pay")
-        , way(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
-        , done(done)
+        , payWay(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
+        , onDone(done)
         , payment(new PaymentForm)
-        , owed(account.owed())
-        , chosen(chosen)
-        , later(chosen > Money(0) ? std::max(Money(0), owed - chosen) : Money(0))
+        , owed(account.amountOwed())
+        , selectedAmount(chosen)
+        , unselectedAmount(chosen > Money(0) ? std::max(Money(0), owed - chosen) : Money(0))
         , sum(new TextLabel("ar_owed"))
         , note(new QLabel)
     {
@@ -37,98 +37,107 @@ public:
         setLook(note, "muted");
         note->setWordWrap(true);
         payment->setMinimumWidth(Theme::size(680));
-        payment->byPhoneAlone = byPhone;
+        payment->onlyPhonePayments = byPhone;
         Column{sum, payment, note, okCancel([this] {
-                   payment->confirm(payer, {this, [this] { ask([this] { take(); }); }});
+                   payment->confirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
                })}
             .attachTo(content());
         sum->setText(owed.toString());
-        payment->begin(PaymentForm::Receivable, offered(), way);
-        TypedAhead::takesMoney(this);
-        connect(CardPayments::desk(), &CardPayments::settled, this, [this](const CardPayment &late, bool isPosted) {
-            if (late.accnt() != payer.masterBase.id || !payment->isEnabled())
-                return;
-            note->clear(); // that it wasn't known
-            if (isPosted)  // what is paid next is another payment
-                payment->begin(PaymentForm::Receivable, offered(), way);
-            ask();
-        });
+        payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
+        TypeAhead::protectPaymentForm(this);
+        connect(CardPayments::instance(), &CardPayments::resolved, this,
+                [this](const CardPayment &late, bool isPosted) {
+                    if (late.accnt() != payer.masterBase.id || !payment->isEnabled())
+                        return;
+                    note->clear(); // that it wasn't known
+                    if (isPosted)  // what is paid next is another payment
+                        payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
+                    fetchBalance();
+                });
     }
-    void focusStart() override { payment->focusAmount(); } // or the code that a phone shows
+    void setInitialFocus() override { payment->focusAmount(); } // or the code that a phone shows
 
 private:
     // A payment that came meanwhile may be for what is chosen, a new charge is not.
-    Money offered() const
+    Money suggestedAmount() const
     {
-        const auto rest = std::max(Money(0), owed - later);
-        return chosen > Money(0) ? std::min(chosen, rest) : rest;
+        const auto rest = std::max(Money(0), owed - unselectedAmount);
+        return selectedAmount > Money(0) ? std::min(selectedAmount, rest) : rest;
     }
 
-    void ask(const std::function<void()> &goOn = {})
+    void fetchBalance(const std::function<void()> &goOn = {})
     {
         const auto answered = [=, this](const QList<ArAccountDto> &found) {
-            const auto now = found.value(0).owed();
+            const auto now = found.value(0).amountOwed();
             if (std::exchange(owed, now) == now)
                 return goOn ? goOn() : void();
             sum->setText(owed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // what stands behind it, too
-            payment->setDue(offered());
+            payment->setDue(suggestedAmount());
             if (goOn)
-                note->setText(offered() > Money(0) ? Language::text("settle_changed") : QString());
-            TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
-            payment->focusRest();
+                note->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
+            TypeAhead::protectPaymentForm(this); // nobody has seen yet what is owed now
+            payment->focusAmountIgnoringEnter();
         };
         ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latest(answered)},
                                       {this, [this](const Fault &fault) { note->setText(faultText(fault)); }});
     }
 
-    void take()
+    void submitPayment()
     {
-        const PaymentForm::Answers answers{{this,
-                                            [this](const QList<Num> &) {
-                                                close(false);
-                                                done();
-                                            }},
-                                           {this, [this](const QString &why) {
-                                                setTaking(false);
-                                                note->setText(why);
-                                                payment->focusRest();
-                                                TypedAhead::takesMoney(this); // keys of before pay nothing again
-                                                ask();                        // it may have arrived all the same
-                                            }}};
-        setTaking(payment->take(payer, answers));
+        const PaymentForm::Callbacks answers{{this,
+                                              [this](const QList<Num> &) {
+                                                  close(false);
+                                                  onDone();
+                                              }},
+                                             {this, [this](const QString &why) {
+                                                  setPaymentInProgress(false);
+                                                  note->setText(why);
+                                                  payment->focusAmountIgnoringEnter();
+                                                  TypeAhead::protectPaymentForm(
+                                                      this);      // keys of before pay nothing again
+                                                  fetchBalance(); // it may have arrived all the same
+                                              }}};
+        setPaymentInProgress(payment->submitPayment(payer, answers));
     }
 
-    void setTaking(bool taking)
+    void setPaymentInProgress(bool taking)
     {
         payment->setEnabled(!taking);
         defaultButton()->setEnabled(!taking);
     }
 
-    const QString way;
-    const Done done;
+    const QString payWay;
+    const CompletionHandler onDone;
     PaymentForm *const payment;
     Money owed;
-    const Money chosen, later; // of it, if anything is chosen
+    const Money selectedAmount, unselectedAmount; // of it, if anything is chosen
     TextLabel *const sum;
     QLabel *const note;
     FMasterDto payer;
-    Latest latest;
+    StaleReplyFilter latest;
 };
 
-void receive(const ReceivableView &view, bool byPhone, const Done &done)
+void openReceivePayment(const ReceivableView &view, bool byPhone, const CompletionHandler &done)
 {
-    const auto chosen = ReceivableTotals::of(view.chosen).owed;
-    ArAccountFacade::findArByArid(view.account.id, "0",
-                                  {UserManager::whileLoggedIn(),
-                                   [=](const QList<ArAccountDto> &found) {
-                                       (new ReceiveWnd(found.value(0, view.account), chosen, byPhone, done))->open();
-                                   }},
-                                  done.failed());
+    const auto chosen = ReceivableTotals::of(view.selectedEntries).openAmount;
+    ArAccountFacade::findArByArid(
+        view.account.id, "0",
+        {UserManager::sessionContext(),
+         [=](const QList<ArAccountDto> &found) {
+             (new ReceivePaymentWnd(found.value(0, view.account), chosen, byPhone, done))->open();
+         }},
+        done.failed());
 }
 
 } // namespace
 
-void receivePayment(const ReceivableView &account, const Done &done) { receive(account, false, done); }
+void receivePayment(const ReceivableView &account, const CompletionHandler &done)
+{
+    openReceivePayment(account, false, done);
+}
 
-void receiveByPhone(const ReceivableView &account, const Done &done) { receive(account, true, done); }
+void receivePhonePayment(const ReceivableView &account, const CompletionHandler &done)
+{
+    openReceivePayment(account, true, done);
+}

@@ -4,5 +4,5 @@
 #include "hotel/receivable/receivable_view.h"
 
 // A company pays on its account: by transfer, in cash, by card or with a phone.
-void receivePayment(const ReceivableView &account, const Done &done);
-void receiveByPhone(const ReceivableView &account, const Done &done);
+void receivePayment(const ReceivableView &account, const CompletionHandler &done);
+void receivePhonePayment(const ReceivableView &account, const CompletionHandler &done);

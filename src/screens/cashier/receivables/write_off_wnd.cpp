@@ -2,7 +2,7 @@
 
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
@@ -29,19 +29,19 @@ GridColumn partColumn()
 class WriteOffWnd : public AbstractWnd
 {
 public:
-    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &chosen, const Done &written)
+    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &chosen, const CompletionHandler &written)
         : AbstractWnd("hexiao_lable")
         , writeOff(entries)
-        , hasCharges(!chosen.charges.isEmpty())
-        , given(new TextLabel("pay_label"))
-        , covered(new TextLabel("ar_write_off_part"))
-        , rest(new TextLabel("ar_write_off_rest"))
-        , payments(new Grid({{"used", "ar_write_off_use", 60, GridColumn::Tick},
+        , hasSelectedCharges(!chosen.charges.isEmpty())
+        , paymentsTotal(new TextLabel("pay_label"))
+        , coveredTotal(new TextLabel("ar_write_off_part"))
+        , uncoveredTotal(new TextLabel("ar_write_off_rest"))
+        , payments(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
                              {"bizDate", "biz_date", 95, GridColumn::Text, dayFormat},
                              {"taDescript|taDescriptEn", "descript", 220},
                              {"taRemark", "remark", 260},
                              amountColumn("open", "amount", 100)}))
-        , charges(new Grid({{"used", "ar_write_off_use", 60, GridColumn::Tick},
+        , charges(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
                             {"bizDate", "biz_date", 95, GridColumn::Text, dayFormat},
                             {"rmno", "room_no", 70},
                             {"guestName", "guest_name", 130},
@@ -49,21 +49,21 @@ public:
                             amountColumn("open", "ar_owed", 100),
                             partColumn()}))
     {
-        for (auto *sum : {given, covered, rest})
+        for (auto *sum : {paymentsTotal, coveredTotal, uncoveredTotal})
             sum->caption->setMinimumWidth(0);
-        setLook(rest->value, "title");
-        setText(unpaid, "ar_write_off_choose");
-        setLook(unpaid, "warning");
-        payments->setRows(rowsOf(writeOff.payments));
-        charges->setRows(rowsOf(writeOff.charges));
+        setLook(uncoveredTotal->value, "title");
+        setText(noPaymentWarning, "ar_write_off_choose");
+        setLook(noPaymentWarning, "warning");
+        payments->setRows(toGridRows(writeOff.payments));
+        charges->setRows(toGridRows(writeOff.charges));
         payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that its boxes can be pressed
         payments->setMinimumSize(Theme::size(760), Theme::size(110));
         payments->setMaximumHeight(Theme::size(130));
         charges->setMinimumHeight(Theme::size(290));
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
             const auto now = payments->model()->row(row);
-            writeOff.use(value(now, "place").toInt(), value(now, "used").toString() == u"T");
-            coverChosen();
+            writeOff.setUsed(value(now, "place").toInt(), value(now, "used").toString() == u"T");
+            coverSelectedCharges();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
             const auto now = charges->model()->row(row);
@@ -71,24 +71,29 @@ public:
             if (field == "part")
                 writeOff.cover(charge, value(now, "part").toDouble());
             else
-                writeOff.cover(charge,
-                               value(now, "used").toString() == u"T" ? writeOff.charges[charge].owed() : Money(0));
-            show();
+                writeOff.cover(charge, value(now, "used").toString() == u"T" ? writeOff.charges[charge].openAmount()
+                                                                             : Money(0));
+            updateGrids();
         });
-        Row sums{given, covered, rest, unpaid, stretch, pushButton("ar_write_off_oldest", this, [this] {
+        Row sums{paymentsTotal,
+                 coveredTotal,
+                 uncoveredTotal,
+                 noPaymentWarning,
+                 stretch,
+                 pushButton("ar_write_off_oldest", this, [this] {
                      writeOff.coverOldest();
-                     show();
+                     updateGrids();
                  })};
         sums->setSpacing(Theme::size(2 * Theme::Gap));
         Column{payments, charges, sums, okCancel([=, this] { send(written); })}.attachTo(content());
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
-            writeOff.use(payment, !chosen.payments.isEmpty() || writeOff.payments.size() == 1);
-        quitBtn = writeOff.given() > Money(0) ? charges : payments;
-        coverChosen();
+            writeOff.setUsed(payment, !chosen.payments.isEmpty() || writeOff.payments.size() == 1);
+        quitBtn = writeOff.usedPaymentTotal() > Money(0) ? charges : payments;
+        coverSelectedCharges();
     }
 
 private:
-    static QVariantList rowsOf(const QList<ArAccount> &entries)
+    static QVariantList toGridRows(const QList<ArAccount> &entries)
     {
         QVariantList rows;
         for (int place = 0; place < entries.size(); ++place) {
@@ -101,22 +106,22 @@ private:
                                 {"guestName", entry.guestName},
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
-                                {"taRemark", shownRemark(QVariant::fromValue(entry))},
-                                {"open", std::abs(entry.owed().toDouble())},
+                                {"taRemark", displayRemark(QVariant::fromValue(entry))},
+                                {"open", std::abs(entry.openAmount().toDouble())},
                                 {"part", QVariant::fromValue(Money())}};
         }
         return rows;
     }
 
     // Who has chosen guests means these.
-    void coverChosen()
+    void coverSelectedCharges()
     {
-        if (hasCharges)
+        if (hasSelectedCharges)
             writeOff.coverOldest();
-        show();
+        updateGrids();
     }
 
-    void show()
+    void updateGrids()
     {
         for (auto *grid : {payments, charges})
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
@@ -130,21 +135,21 @@ private:
                 if (value(shown, "used").toString() != used)
                     grid->model()->setValue(row, "used", used);
             }
-        given->setText(writeOff.given().toString());
-        covered->setText(writeOff.covered().toString());
-        rest->setText(writeOff.rest().toString());
-        unpaid->setVisible(writeOff.given() == Money(0));
+        paymentsTotal->setText(writeOff.usedPaymentTotal().toString());
+        coveredTotal->setText(writeOff.covered().toString());
+        uncoveredTotal->setText(writeOff.remaining().toString());
+        noPaymentWarning->setVisible(writeOff.usedPaymentTotal() == Money(0));
     }
 
-    void send(const Done &written)
+    void send(const CompletionHandler &written)
     {
         const auto pairs = writeOff.pairs();
         if (pairs.isEmpty())
             return void(TheAlert::show(
-                Language::text(writeOff.given() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
+                Language::text(writeOff.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // What is sent again after a lost answer is the same, unless something else was marked.
-        if (std::exchange(sent, pairs) != pairs)
-            begun = newMoment();
+        if (std::exchange(lastSentPairs, pairs) != pairs)
+            startedAt = newTimestamp();
         defaultButton()->setEnabled(false);
         const auto done = [this, written] {
             close(false);
@@ -158,27 +163,27 @@ private:
             close(false); // other entries are open by now
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::writeOff(pairs, begun, {this, done}, {this, failed});
+        ReceivableChanges::writeOff(pairs, startedAt, {this, done}, {this, failed});
     }
 
     WriteOff writeOff;
-    const bool hasCharges;
-    TextLabel *const given, *const covered, *const rest;
-    QLabel *const unpaid = new QLabel; // nothing is covered before a payment is chosen
+    const bool hasSelectedCharges;
+    TextLabel *const paymentsTotal, *const coveredTotal, *const uncoveredTotal;
+    QLabel *const noPaymentWarning = new QLabel; // nothing is covered before a payment is chosen
     Grid *const payments, *const charges;
-    QDateTime begun;
-    QList<ArApplyDetailDto> sent;
+    QDateTime startedAt;
+    QList<ArApplyDetailDto> lastSentPairs;
 };
 
 } // namespace
 
-void writeOffEntries(const ReceivableView &account, const Done &done)
+void writeOffEntries(const ReceivableView &account, const CompletionHandler &done)
 {
     // Chosen charges are covered by any payment, and chosen payments cover any charge.
-    const WriteOff chosen(account.chosen);
-    auto entries = account.chosen;
+    const WriteOff chosen(account.selectedEntries);
+    auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
-        if (entry.isAudited() && (entry.owed() < Money(0) ? chosen.payments.isEmpty() : chosen.charges.isEmpty()))
+        if (entry.isAudited() && (entry.openAmount() < Money(0) ? chosen.payments.isEmpty() : chosen.charges.isEmpty()))
             entries << entry;
     if (!WriteOff(entries).payments.isEmpty())
         return (new WriteOffWnd(entries, chosen, done))->open();
@@ -186,45 +191,45 @@ void writeOffEntries(const ReceivableView &account, const Done &done)
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited one meanwhile
 }
 
-void showWriteOffs(const QString &account, const Reply<> &changed)
+void showWriteOffs(const QString &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(
         {.source = [account](const ListQuery &,
-                             const ListAnswer &show) { ArAccountFacade::findArApplyByAccount(account, show); },
+                             const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
          .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
                      amountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
          .identity = "closeId",
-         .nothingFound = "no_hex_note"});
+         .emptyText = "no_hex_note"});
     auto *pairs = new ListView({.source =
-                                    [account, list](const ListQuery &, const ListAnswer &show) {
+                                    [account, list](const ListQuery &, const ListCallback &show) {
                                         ArApplyDetailDto like;
                                         like.accnt = account.toDouble();
                                         like.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                                        like.closeId > 0 ? listCovered(like, show) : show(QVariantList());
+                                        like.closeId > 0 ? listWriteOffPairs(like, show) : show(QVariantList());
                                     },
-                                .columns = coveredColumns()});
+                                .columns = writeOffPairColumns()});
     pairs->showDetailsOf(list, "a.close_id = ?", "closeId");
     auto *actions = new ListActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
-                .works = [](const QVariant &row) { return row.isValid(); },
-                .right = "ar!apply",
+                .isEnabled = [](const QVariant &row) { return row.isValid(); },
+                .permission = "ar!apply",
                 .question =
                     [](const QVariant &row) {
                         return LanguageUtil::getMessage(Language::text("ar_write_off_back_sure"),
                                                         Money(value(row, "charge").toDouble()).toString());
                     },
                 .call =
-                    [account, changed](const QVariant &row, const Done &done) {
+                    [account, changed](const QVariant &row, const CompletionHandler &done) {
                         const auto failed = [=](const Fault &fault) {
                             done.failed()(fault);
                             if (fault.kind == Fault::Business)
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague was quicker
                         };
-                        ReceivableChanges::takeBack(account, value(row, "closeId").toDouble(), newMoment(),
-                                                    done.after(changed), {done, failed});
+                        ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
+                                                           done.after(changed), {done, failed});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairs->setMinimumWidth(Theme::size(630));

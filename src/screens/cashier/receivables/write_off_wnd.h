@@ -1,9 +1,9 @@
 #pragma once
 
 #include "hotel/receivable/receivable_view.h"
-#include "ui/panels/done.h"
+#include "ui/panels/completion_handler.h"
 
 // Which payment covers which guest.
-void writeOffEntries(const ReceivableView &account, const Done &done);
+void writeOffEntries(const ReceivableView &account, const CompletionHandler &done);
 // What covered what, latest first. It can be taken back.
-void showWriteOffs(const QString &account, const Reply<> &changed);
+void showWriteOffs(const QString &account, const Callback<> &changed);

@@ -3,11 +3,11 @@
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
-using MasterUtil::GuestNeed;
+using MasterUtil::RequiredGuestField;
 
 GuestTiles::GuestTiles(ShownStay &stay)
     : stay(stay)
@@ -15,18 +15,19 @@ GuestTiles::GuestTiles(ShownStay &stay)
     , addPeople(new QPushButton(icon("add"), {}))
     , liveMasterG(new QVBoxLayout)
     , guests(new RoomGuests(this, stay, warnBtn,
-                            {.take = [this] { getPageValues(); },
-                             .shown = [this] { return selected; },
-                             .mostSharers = 3, // as many as the page has room for
-                             .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo |
-                                      GuestNeed::Mobile | GuestNeed::MemberNo,
-                             .onlyNational = true,
-                             .welcomesBack = true,
-                             .inLines = true}))
+                            {.applyInput = [this] { getPageValues(); },
+                             .currentGuest = [this] { return selected; },
+                             .maxSharers = 3, // as many as the page has room for
+                             .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
+                                               RequiredGuestField::IdType | RequiredGuestField::IdNo |
+                                               RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
+                             .checksOnlyNationalIds = true,
+                             .showsReturningGuests = true,
+                             .isOneLinePerGuest = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
-    shortcut(addPeople, Qt::ALT | Qt::Key_A);
+    bindShortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
     // After the company comes the name.
     for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
@@ -62,14 +63,14 @@ void GuestTiles::newTile()
     tiles.append(tile);
 }
 
-void GuestTiles::opened() { guests->open(whileOpen()); }
+void GuestTiles::opened() { guests->openScanner(openContext()); }
 
 void GuestTiles::setPageValues()
 {
     if (tiles.size() < guests->count()) {
         while (tiles.size() < guests->count())
             newTile();
-        tabInLayoutOrder(this); // not after all that stands below
+        setTabOrderByLayout(this); // not after all that stands below
     }
     for (int i = 0; i < tiles.size(); ++i) {
         tiles[i]->setVisible(i < guests->count());
@@ -83,7 +84,7 @@ void GuestTiles::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
         if (!tiles[i]->isHidden()) // it still has who was deleted
-            tiles[i]->take(guests->at(i));
+            tiles[i]->writeTo(guests->at(i));
 }
 
 void GuestTiles::select(int index)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "screens/stay/guests/room_guests.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class MasterLiveItem;
 class QVBoxLayout;
@@ -15,7 +15,7 @@ class QVBoxLayout;
 //     validate();
 //     confirm({...});    // as a step of a stay does
 //     save->documents = guests->documents();   and   guests->saved(answer);
-class GuestTiles : public OCContainer, public GuestEntry
+class GuestTiles : public OCContainer, public GuestEditor
 {
     Q_OBJECT
 
@@ -28,7 +28,7 @@ public:
     void getPageValues();
     void setEditable(bool isOn);
     bool validate();
-    void confirm(const Reply<> &allowed) override { guests->confirm(allowed); }
+    void confirm(const Callback<> &allowed) override { guests->confirm(allowed); }
 
     // For Alt+A of the form, too.
     void addGuest();
@@ -38,7 +38,7 @@ public:
     const FMasterDto &shownGuest() override { return guests->at(selected); }
 
     QHash<QString, ScannedGuest> documents() const override;
-    void saved(const FMasterDto &answer) override { guests->saved(answer); }
+    void handleSaved(const FMasterDto &answer) override { guests->handleSaved(answer); }
 
 private:
     void select(int index);

@@ -1,13 +1,13 @@
 #include "screens/checkin/one_page/master_live_item.h"
 
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 #include "ui/fields/drop_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -71,10 +71,10 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     GuestFields guest(nameTi);
     guest.mobile.rules.locks.clear();
     // The national document tells it.
-    guest.nation.rules.shows = [](const FieldTable &tile) {
+    guest.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest typed;
         typed.idCode = tile.text("masterGuest.idCode");
-        return !typed.idCode.isEmpty() && !IdentityCheck::hasNationalKind(typed);
+        return !typed.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(typed);
     };
     auto policy = guest.nation.control->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
@@ -97,30 +97,30 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     setLook(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);
-    shortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
+    bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
 
     connect(closeButton, &QPushButton::clicked, this, &MasterLiveItem::deleted);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
         if (now && isAncestorOf(now))
             Q_EMIT selected();
     });
-    connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->nameLeft(this->index); });
+    connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
     connect(static_cast<DropField *>(guest.nation.control), &DropField::changed, this,
-            [=, this] { guests->countryLeft(this->index); });
-    guests->lookAfter(static_cast<QLineEdit *>(guest.idNo.control),
-                      static_cast<CardNumberInput *>(guest.memberNo.control),
-                      [this] { return isVisible() ? this->index : -1; });
+            [=, this] { guests->handleCountryEdited(this->index); });
+    guests->attachFields(static_cast<QLineEdit *>(guest.idNo.control),
+                         static_cast<CardNumberInput *>(guest.memberNo.control),
+                         [this] { return isVisible() ? this->index : -1; });
 }
 
 void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
 {
     fields->show(guest);
-    fields->lock("card", StayLocks(guests->at(0)).card);
+    fields->lock("card", StayFieldLocks(guests->at(0)).card);
     cardLevel->setText(guest.masterDes.cardLevelDes);
     timesIn->setText(guests->timesIn(index));
 }
 
-void MasterLiveItem::take(FMasterDto &guest) { fields->take(guest); }
+void MasterLiveItem::writeTo(FMasterDto &guest) { fields->writeTo(guest); }
 
 void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
 
@@ -140,12 +140,12 @@ void MasterLiveItem::setEditable(bool isOn)
 
 bool MasterLiveItem::validateDto()
 {
-    fields->acceptFields();
-    const auto fault = guests->faultOf(index);
+    fields->clearErrors();
+    const auto fault = guests->validateGuest(index);
     if (!fault.field)
         return true;
     const auto part = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";
-    return refuseField(fields->control(QByteArray(part) + fault.field), fault.text);
+    return rejectField(fields->control(QByteArray(part) + fault.field), fault.text);
 }
 
 void MasterLiveItem::focusName() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }

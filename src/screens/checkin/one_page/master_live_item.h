@@ -22,7 +22,7 @@ public:
     const int index; // 0 is the main guest
 
     void setFMasterDto(const FMasterDto &guest);
-    void take(FMasterDto &guest);
+    void writeTo(FMasterDto &guest);
     void setSelected(bool isOn);
     void setDelVisable(bool isOn);
     // The mobile number can always be changed.

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "screens/checkin/one_page/rsv_src_item.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/block_fields.h"
@@ -13,7 +13,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -24,8 +24,8 @@
 
 ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
-    , names(booker)
-    , guestGroup(new ButtonBar(GuestKind::captions() << GuestKind::of(GuestKind::Group).caption))
+    , bookerNames(booker)
+    , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::of(RateGuestType::Group).caption))
     , scanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
@@ -34,46 +34,48 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     rsvSrcGroup->addWidget(newBlock());
     partners = new PartnerFields(stay, blocks.first()->pricing);
     partners->setParent(this);
-    auto *mobile = mobileLine(), *guestMobile = mobileLine();
-    const auto mobileLeft = [=, this] { names->copy(mobile, guestMobile); };
+    auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
+    const auto mobileLeft = [=, this] { bookerNames->copyToGuest(mobile, guestMobile); };
     const FieldRules fixed{.locks = {"market", "all"}};
-    who = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          names->resrvName,
-          {.check = required("simple_r_rsvManNotNull"),
-           .locks = fixed.locks,
-           .edited = [this] { names->bookerLeft(); }}},
-         {"masterBase.mobile", "cellphone_colon", mobile, {.locks = fixed.locks, .edited = mobileLeft}},
-         {"masterGuest.name",
-          "cms_guest_label",
-          names->guestName,
-          {.check = required("simple_r_guestNotNull"), .locks = fixed.locks, .edited = [this] { names->splitName(); }}},
-         {"masterGuest.mobile",
-          "cellphone_colon",
-          guestMobile,
-          {.check = BookerNames::mobileFault, .locks = fixed.locks}}});
+    guestFields = new FieldTable(
+        this, {{"masterBase.rsvMan",
+                "res_p_colon",
+                bookerNames->resrvName,
+                {.check = required("simple_r_rsvManNotNull"),
+                 .locks = fixed.locks,
+                 .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+               {"masterBase.mobile", "cellphone_colon", mobile, {.locks = fixed.locks, .onEdited = mobileLeft}},
+               {"masterGuest.name",
+                "cms_guest_label",
+                bookerNames->guestName,
+                {.check = required("simple_r_guestNotNull"),
+                 .locks = fixed.locks,
+                 .onEdited = [this] { bookerNames->splitName(); }}},
+               {"masterGuest.mobile",
+                "cellphone_colon",
+                guestMobile,
+                {.check = BookerNames::mobileNumberError, .locks = fixed.locks}}});
     auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
     payers.last().rules.wide = false; // the member's name beside the card
-    payers.last().rules.beside = true;
-    payer = new FieldTable(this, payers);
+    payers.last().rules.sharesCaption = true;
+    payerFields = new FieldTable(this, payers);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
-    rest = new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
-                                 {"masterBase.rsvType",
-                                  "res_type_colon",
-                                  new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
-                                  {.locks = {"centre", "all"}}},
-                                 {"masterBase.salesman",
-                                  "salesman_colon",
-                                  new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                                  {.locks = {"all"}}},
-                                 {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
+    otherFields =
+        new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
+                              {"masterBase.rsvType",
+                               "res_type_colon",
+                               new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+                               {.locks = {"centre", "all"}}},
+                              {"masterBase.salesman",
+                               "salesman_colon",
+                               new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                               {.locks = {"all"}}},
+                              {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
-    shortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
+    bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
     setLook(rsvNo, "muted");
 
     const auto measured = [](const WideForm &form) {
@@ -82,7 +84,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         form->measures.horizontalGap = form->measures.verticalGap = 8;
         return form;
     };
-    auto guests = measured(payer->form(2));
+    auto guests = measured(payerFields->form(2));
     guests->measures.paddingRight.reset(); // as wide as they are
     partners->companyInput->setMinimumWidth(Theme::size(240));
     const auto line = [](const WideForm &form, QWidget *beside) {
@@ -92,7 +94,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         return row;
     };
     auto *rows = new QWidget;
-    auto *area = scrolling(rows);
+    auto *area = makeScrollArea(rows);
     // A row that is added is in sight as soon as it has its place.
     connect(area->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, area] {
         if (auto *field = window()->focusWidget(); area->isAncestorOf(field))
@@ -100,52 +102,56 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(rows);
-    Column{noMargin, line(measured(who->form(4)), scanner), line(guests, rsvNo), {area, 1}, measured(rest->form(3))}
+    Column{noMargin,
+           line(measured(guestFields->form(4)), scanner),
+           line(guests, rsvNo),
+           {area, 1},
+           measured(otherFields->form(3))}
         .attachTo(this);
 
-    connect(scanner, &QPushButton::clicked, this, [this] { isScanWanted = true; });
-    connect(scanner, &DocumentScanner::offered, this,
-            [this](const QList<ScannedGuest> &documents) { isScanWanted &= !documents.isEmpty(); });
-    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
-        if (isLocked(names->guestName))
+    connect(scanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });
+    connect(scanner, &DocumentScanner::documentsFound, this,
+            [this](const QList<ScannedGuest> &documents) { isScanRequested &= !documents.isEmpty(); });
+    connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
+        if (isLocked(bookerNames->guestName))
             return;
         const auto take = [this, name = document.name.trimmed()] {
-            withdrawDocument();
-            for (auto *field : {names->resrvName, names->guestName})
+            removeScanNotice();
+            for (auto *field : {bookerNames->resrvName, bookerNames->guestName})
                 field->setText(name);
-            names->splitName();
+            bookerNames->splitName();
         };
-        const auto named = names->guestName->text();
-        if (std::exchange(isScanWanted, false) || named.isEmpty() || named == StaticConst::NoName)
+        const auto named = bookerNames->guestName->text();
+        if (std::exchange(isScanRequested, false) || named.isEmpty() || named == StaticConst::NoName)
             take();
         else if (named != document.name.trimmed())
-            offerDocument(document.name, named, {whileOpen(), take});
+            showScanNotice(document.name, named, {openContext(), take});
     });
-    connect(&stay, &ShownStay::replaced, this, withdrawDocument);
-    connect(names->guestName, &QLineEdit::textChanged, this, withdrawDocument); // it asked about the one before
-    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
-    connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
+    connect(&stay, &ShownStay::replaced, this, removeScanNotice);
+    connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice); // it asked about the one before
+    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
+    connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
+        FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
     });
     // All blocks are for the same company or card.
     connect(partners->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blocks.mid(1))
             block->pricing.chooseCompany(partners->companyInput->company());
     });
-    connect(&blocks.first()->pricing, &Pricing::granted, this, [this](const CardGrants &grants) {
+    connect(&blocks.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &grants) {
         for (auto *block : blocks.mid(1))
-            block->pricing.takeGrants(grants);
+            block->pricing.applyCardBenefits(grants);
     });
     connect(partners, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
         for (auto *block : blocks.mid(1))
             block->pricing.chooseRatecode(code);
     });
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *table : {who, rest})
-            table->follow(*this->stay);
-        partners->follow();
-        payer->refresh();
+        for (auto *table : {guestFields, otherFields})
+            table->showExternalChanges(*this->stay);
+        partners->updateFields();
+        payerFields->updateVisibility();
     });
 }
 
@@ -153,14 +159,14 @@ RsvSrcItem *ReservationPage::newBlock()
 {
     auto *block = new RsvSrcItem(stay);
     blocks.append(block);
-    connect(&block->pricing, &Pricing::changed, this, &ReservationPage::priced);
+    connect(&block->pricing, &Pricing::changed, this, &ReservationPage::priceLoaded);
     connect(block, &RsvSrcItem::removed, this, [this, index = int(blocks.size()) - 1] {
         getPageValues();
-        deleteBlock(stay, index, {whileOpen(), [this, index] {
-                                      sumBlocks(*stay);
+        deleteBlock(stay, index, {openContext(), [this, index] {
+                                      updateTotalsFromBlocks(*stay);
                                       showBlocks(index);
                                       addRsvSrc->setFocus(); // the row that had it may be gone
-                                      stay.edited();
+                                      stay.notifyEdited();
                                   }});
     });
     return block;
@@ -177,27 +183,27 @@ void ReservationPage::showBlocks(int from)
     }
     for (int i = from; i < blocks.size(); ++i)
         blocks[i]->load(i, *blocks.first());
-    tabInLayoutOrder(this);
+    setTabOrderByLayout(this);
 }
 
 void ReservationPage::addBlock()
 {
-    if (stay->rsvSrcList.size() >= mostBlocks)
+    if (stay->rsvSrcList.size() >= maxBlocks)
         return void(TheAlert::show(Language::text("beyong_most_limit")));
     getPageValues();
-    auto next = nextBlock(stay->rsvSrcList.last());
+    auto next = copyAsNewBlock(stay->rsvSrcList.last());
     next.packages = stay->rsvSrcList.last().packages;
     stay->rsvSrcList.append(next);
-    sumBlocks(*stay);
+    updateTotalsFromBlocks(*stay);
     showBlocks(int(stay->rsvSrcList.size()) - 1);
-    stay.edited();
+    stay.notifyEdited();
     blocks.last()->focusRmtype();
 }
 
-void ReservationPage::chooseGuest(GuestKind::Order type)
+void ReservationPage::setGuestType(RateGuestType::Type type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
-    const auto before = std::exchange(rsvClass, type == GuestKind::Group ? StayClass::GROUP : StayClass::ORDINARY);
+    const auto before = std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
     for (auto *block : std::as_const(blocks)) {
         // Rates of a group aren't for individual guests, nor theirs for a group.
         if (before != rsvClass)
@@ -209,14 +215,14 @@ void ReservationPage::chooseGuest(GuestKind::Order type)
 
 void ReservationPage::showGuest()
 {
-    guestGroup->setSelectedIndex(blocks.first()->pricing.guestType()->order);
-    partners->follow();
-    payer->refresh();
+    guestGroup->setSelectedIndex(blocks.first()->pricing.guestType()->type);
+    partners->updateFields();
+    payerFields->updateVisibility();
 }
 
 void ReservationPage::setPageValues()
 {
-    for (auto *table : {who, rest})
+    for (auto *table : {guestFields, otherFields})
         table->show(*stay);
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
@@ -228,8 +234,8 @@ void ReservationPage::setPageValues()
 
 void ReservationPage::lock()
 {
-    const StayLocks locks(*stay);
-    for (auto *table : {who, payer, rest}) {
+    const StayFieldLocks locks(*stay);
+    for (auto *table : {guestFields, payerFields, otherFields}) {
         table->lock("all", locks.all);
         table->lock("rate", locks.rate);
         table->lock("centre", locks.rate);
@@ -242,47 +248,49 @@ void ReservationPage::lock()
 void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
-    isScanWanted = false;
-    scanner->open(whileOpen());
-    connect(whileOpen(), &QObject::destroyed, this, withdrawDocument);
+    isScanRequested = false;
+    scanner->open(openContext());
+    connect(openContext(), &QObject::destroyed, this, removeScanNotice);
     blocks.first()->pricing.findCardHolder();
-    names->resrvName->setFocus(Qt::TabFocusReason);
-    names->resrvName->selectAll();
+    bookerNames->resrvName->setFocus(Qt::TabFocusReason);
+    bookerNames->resrvName->selectAll();
 }
 
 void ReservationPage::getPageValues()
 {
-    for (auto *table : {who, rest})
-        table->take(*stay);
+    for (auto *table : {guestFields, otherFields})
+        table->writeTo(*stay);
     partners->getPageValues();
     for (auto *block : std::as_const(blocks))
         block->getPageValue();
     const auto &before = stay.loaded().masterBase;
     auto &base = stay->masterBase;
     // The page asks for one hour of arrival only.
-    if (const auto arrival = daysOf(*stay).arr; stay->isNew() || arrival != daysOf(stay.loaded()).arr)
+    if (const auto arrival = stayPeriodOf(*stay).arr; stay->isNew() || arrival != stayPeriodOf(stay.loaded()).arr)
         base.arr = arrival;
     // The rooms are kept on the day of arrival, or in the night after it.
     if (auto &keep = base.cutoffDate;
         keep.isValid() && (keep != before.cutoffDate || (base.arr != before.arr && keep < base.arr)))
-        keep = heldUntil(base.arr, keep.time());
+        keep = roomHoldDeadline(base.arr, keep.time());
 }
 
 bool ReservationPage::validate()
 {
     const auto &base = stay->masterBase;
     const bool isHeld = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
-    return check({payer, who, rest}) &&
-           (stay->isTaobaoface() || checkFields({{rest->control("masterBase.cutoffDate"), isHeld, "arrKeepError"}})) &&
-           std::ranges::all_of(blocks, [](RsvSrcItem *block) { return block->refuseFault() && check(block->forms()); });
+    return validateForms({payerFields, guestFields, otherFields}) &&
+           (stay->isTaobaoface() ||
+            checkFields({{otherFields->control("masterBase.cutoffDate"), isHeld, "arrKeepError"}})) &&
+           std::ranges::all_of(blocks,
+                               [](RsvSrcItem *block) { return block->validate() && validateForms(block->forms()); });
 }
 
-void ReservationPage::confirm(const Reply<> &allowed)
+void ReservationPage::confirm(const Callback<> &allowed)
 {
-    Reply<> next{this, [this, allowed] {
-                     if (validate())
-                         allowed();
-                 }};
+    Callback<> next{this, [this, allowed] {
+                        if (validate())
+                            allowed();
+                    }};
     std::for_each(blocks.rbegin(), blocks.rend(), [&](RsvSrcItem *block) {
         next = {this, [block, next] { block->confirm(next); }};
     });

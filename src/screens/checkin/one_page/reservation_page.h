@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/guest_kind.h"
+#include "hotel/rate/rate_guest_type.h"
 #include "screens/stay/record/stay_step.h"
 
 class BookerNames;
@@ -25,27 +25,27 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    void confirm(const Reply<> &allowed) override;
+    void confirm(const Callback<> &allowed) override;
 
-    BookerNames *const names;
+    BookerNames *const bookerNames;
     PartnerFields *partners; // of all blocks
 
 Q_SIGNALS:
     // A block's price came.
-    void priced();
+    void priceLoaded();
 
 private:
     void showBlocks(int from = 0);
     void addBlock();
     RsvSrcItem *newBlock();
-    void chooseGuest(GuestKind::Order type);
+    void setGuestType(RateGuestType::Type type);
     void showGuest();
     void lock();
 
     ButtonBar *guestGroup;
-    FieldTable *who, *payer, *rest;
+    FieldTable *guestFields, *payerFields, *otherFields;
     DocumentScanner *scanner;
-    bool isScanWanted = false;
+    bool isScanRequested = false;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;
     QVBoxLayout *rsvSrcGroup;

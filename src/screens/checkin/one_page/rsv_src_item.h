@@ -20,11 +20,11 @@ public:
     void load(int index, const RsvSrcItem &first);
     void getPageValue();
     // Refuses what can't be reserved.
-    bool refuseFault();
+    bool validate();
     // Nobody changes any more what is arranged.
     QList<FieldTable *> forms() const;
     // With the price there, and allowed.
-    void confirm(const Reply<> &allowed);
+    void confirm(const Callback<> &allowed);
     // The days of one more block are mostly those of the one before.
     void focusRmtype();
 
@@ -34,11 +34,11 @@ Q_SIGNALS:
     void removed();
 
 private:
-    void follow();
+    void updateFields();
 
     ShownStay &stay;
     PriceFields prices;
     BlockFields *room;
-    FieldTable *rates;
+    FieldTable *rateFields;
     QPushButton *closeButton;
 };

@@ -13,19 +13,19 @@
 using namespace StaticConst;
 
 SimpleFMasterClient::SimpleFMasterClient()
-    : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ForGuestType)
+    : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ByGuestType)
     , page(new WalkInPage(stay, pricing))
 {
     guests = page->guests;
     // The name that stands for all would have to be taken out first.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        if (stay->isNew() && stay->masterGuest.name == option("walkin", DEFAULT_NAME))
-            stay.learn([](FMasterDto &record) { record.masterGuest.name = ""; });
+        if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
+            stay.applyServerChange([](FMasterDto &record) { record.masterGuest.name = ""; });
     });
     auto *detail = new QPushButton;
     setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this,
-            [this] { Views::openClient(CLIENT_MASTER, handOver(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5)); });
+            [this] { Views::openClient(CLIENT_MASTER, handoverData(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5)); });
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
     // After the last field comes Save.
@@ -35,7 +35,7 @@ SimpleFMasterClient::SimpleFMasterClient()
 
 QString SimpleFMasterClient::firstStep() const { return CLIENT_SIMPLE_MASTER; }
 
-void SimpleFMasterClient::confirmRest(const Reply<> &sure)
+void SimpleFMasterClient::confirmDeposit(const Callback<> &sure)
 {
     stay->isNew() ? page->payment->confirm(*stay, sure) : sure();
 }
@@ -46,17 +46,17 @@ void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
     const auto goOn = [this](const QString &step, const QVariant &refused = {}) {
-        auto record = handOver(step);
+        auto record = handoverData(step);
         setValue(record, "value", refused);
         Views::openClient(CLIENT_MASTER, record);
     };
     const bool wasNew = stay->isNew();
     page->guests->focusFirst(); // the deposit's fields go
-    show(answer);
+    showRecord(answer);
     if (!wasNew)
         return goOn(MASTER_STEP6);
-    page->payment->takeAtCheckIn(answer, {whileOpen(), [this, goOn](bool isTaken, const QList<Num> &) {
-                                              isTaken ? goOn(MASTER_STEP6)
-                                                      : goOn(MASTER_STEP4, page->payment->refused());
-                                          }});
+    page->payment->submitAtCheckIn(answer, {openContext(), [this, goOn](bool isTaken, const QList<Num> &) {
+                                                isTaken ? goOn(MASTER_STEP6)
+                                                        : goOn(MASTER_STEP4, page->payment->failedPaymentValues());
+                                            }});
 }

@@ -15,8 +15,8 @@ public:
 
 protected:
     QString firstStep() const override;
-    void leave() override { leaveToRooms(); }
-    void confirmRest(const Reply<> &sure) override;
+    void leave() override { leaveToRoomBoard(); }
+    void confirmDeposit(const Callback<> &sure) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 

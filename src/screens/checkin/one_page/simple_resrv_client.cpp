@@ -4,7 +4,7 @@
 #include "hotel/shared/constants.h"
 #include "screens/checkin/one_page/reservation_page.h"
 #include "screens/stay/fields/partner_fields.h"
-#include "ui/panels/passing_note.h"
+#include "ui/panels/toast.h"
 
 #include <QPushButton>
 
@@ -12,12 +12,12 @@ using namespace StaticConst;
 
 SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
-    , page(new ReservationPage(stay, names))
+    , page(new ReservationPage(stay, bookerNames))
 {
     // What was typed goes along.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
-    connect(page, &ReservationPage::priced, this, &SimpleResrvClient::learnPrices);
-    connect(page->partners, &PartnerFields::holderChosen, this, &SimpleResrvClient::takeHolder);
+    connect(page, &ReservationPage::priceLoaded, this, &SimpleResrvClient::markPricesUnchanged);
+    connect(page->partners, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // After the last field comes Save.
     for (auto *button : {detail, printBtn, closeBtn})
@@ -32,16 +32,16 @@ void SimpleResrvClient::setPageStatus()
     detail->show();
 }
 
-QString SimpleResrvClient::saveRight() const
+QString SimpleResrvClient::savePermission() const
 {
-    return stay.shared()->isNew() ? "resrv!fit!add" : ReservationScreen::saveRight();
+    return stay.sharedRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::savePermission();
 }
 
-void SimpleResrvClient::confirmPrices(const Reply<> &allowed) { page->confirm(allowed); }
+void SimpleResrvClient::confirmPrices(const Callback<> &allowed) { page->confirm(allowed); }
 
 void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)
 {
-    show(answer);
+    showRecord(answer);
     Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));
-    sayInPassing(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
+    showToast(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
 }

@@ -16,10 +16,10 @@ public:
 protected:
     QString firstStep() const override;
     void setPageStatus() override;
-    void leave() override { leaveToRooms(); }
+    void leave() override { leaveToRoomBoard(); }
     // Who may only make new ones saves them here, too.
-    QString saveRight() const override;
-    void confirmPrices(const Reply<> &allowed) override;
+    QString savePermission() const override;
+    void confirmPrices(const Callback<> &allowed) override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 
 private:

@@ -3,7 +3,7 @@
 #include "app/open_stay.h"
 #include "base/constants.h"
 #include "hotel/rate/pricing.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/checkin/one_page/guest_tiles.h"
@@ -35,7 +35,7 @@ const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
 WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
     , guests(new GuestTiles(stay))
-    , payment(new PaymentForm(measures, PaymentForm::Shared))
+    , payment(new PaymentForm(measures, PaymentForm::WithVoucher))
     , pricing(pricing)
     , room(new RoomFields(this, stay, pricing))
     , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
@@ -46,15 +46,15 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);
     remark->setSizePolicy(policy);
-    other = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
+    otherFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
-    auto aboutStay = room->days->form(3), aboutSales = rates->sales->form(3);
-    room->room->addTo(aboutStay.operator->(), 3, false);
-    rates->rates->addTo(aboutStay.operator->(), 3);
-    room->change->addTo(aboutStay.operator->(), 3, false);
-    rates->perNights->addTo(aboutStay.operator->(), 3);
-    other->addTo(aboutSales.operator->());
-    const auto payer = rates->payer->form();
+    auto aboutStay = room->dateFields->form(3), aboutSales = rates->salesFields->form(3);
+    room->roomFields->addTo(aboutStay.operator->(), 3, false);
+    rates->rateFields->addTo(aboutStay.operator->(), 3);
+    room->roomChangeFields->addTo(aboutStay.operator->(), 3, false);
+    rates->nightPriceFields->addTo(aboutStay.operator->(), 3);
+    otherFields->addTo(aboutSales.operator->());
+    const auto payer = rates->payerFields->form();
     aboutStay->measures = aboutSales->measures = measures;
     payer->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
     Column all{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
@@ -65,7 +65,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     all.attachTo(this);
 
     connect(rates->guestGroup, &ButtonBar::pressed, this, [this](int type) {
-        if (type == GuestKind::Member)
+        if (type == RateGuestType::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
     connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
@@ -122,21 +122,21 @@ void WalkInPage::opened()
 
 void WalkInPage::setPageValues()
 {
-    const int most = option("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    room->mostNights = most > 0 ? most : usualMostNights;
+    const int most = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
+    room->maxNights = most > 0 ? most : usualMostNights;
     guests->setPageValues();
-    guests->setEditable(!StayLocks(*stay).all);
+    guests->setEditable(!StayFieldLocks(*stay).all);
     room->setPageValues();
     rates->setPageValues();
-    other->show(*stay);
+    otherFields->show(*stay);
     showAccount();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
     // What is typed waits while the same stay is looked at again.
-    if (stay->isNew() && stay->serialVersionUID != begunFor) {
-        begunFor = stay->serialVersionUID;
-        payment->begin(PaymentForm::Deposit);
-        payment->enter(false);
+    if (stay->isNew() && stay->serialVersionUID != depositStayId) {
+        depositStayId = stay->serialVersionUID;
+        payment->startPayment(PaymentForm::Deposit);
+        payment->setInAuth(false);
     }
 }
 
@@ -145,12 +145,12 @@ void WalkInPage::getPageValues()
     guests->getPageValues();
     room->getPageValues();
     rates->getPageValues();
-    other->take(*stay);
+    otherFields->writeTo(*stay);
 }
 
 void WalkInPage::focusRoom() { room->rmnoInput->setFocus(Qt::TabFocusReason); }
 
-QString WalkInPage::unfinished() const
+QString WalkInPage::unfinishedInputText() const
 {
     const auto amount = payment->amount();
     return stay->isNew() && amount > Money(0)
@@ -160,8 +160,8 @@ QString WalkInPage::unfinished() const
 
 bool WalkInPage::validate()
 {
-    const bool lacksCard = pricing.guestType()->order == GuestKind::Member && stay->masterBase.memberNo.isEmpty();
-    return check({rates->payer}) && guests->validate() &&
+    const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
+    return validateForms({rates->payerFields}) && guests->validate() &&
            checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->checkDays() &&
-           check(room->forms() << rates->rates << rates->sales);
+           validateForms(room->forms() << rates->rateFields << rates->salesFields);
 }

@@ -22,7 +22,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    QString unfinished() const override;
+    QString unfinishedInputText() const override;
 
     GuestTiles *const guests;
     PaymentForm *const payment;
@@ -36,9 +36,9 @@ private:
     Pricing &pricing;
     RoomFields *room;
     RateFields *rates;
-    FieldTable *other;
+    FieldTable *otherFields;
     QList<ElidedLabel *> sums;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder;
-    Num begunFor; // the deposit
+    Num depositStayId; // the deposit
 };

@@ -9,10 +9,10 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/guest/name_split.h"
-#include "hotel/guest/who_is_meant.h"
 #include "hotel/member/member_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -23,15 +23,15 @@
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
-#include "screens/stay/saving/typed_over.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -66,7 +66,7 @@ QCheckBox *box(const char *text)
 }
 
 // Guests are found by their names in Latin letters, too.
-void spell(const FMasterDto &typed, const Reply<FMasterDto> &spelled)
+void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &spelled)
 {
     const auto stay = std::make_shared<FMasterDto>(typed);
     QList<MasterGuest *> guests{&stay->masterGuest};
@@ -74,11 +74,11 @@ void spell(const FMasterDto &typed, const Reply<FMasterDto> &spelled)
         guests << &sharer.masterGuest;
     const auto open = std::make_shared<qsizetype>(guests.size());
     for (auto *guest : std::as_const(guests))
-        NameSplitUtil::findLatin(guest->name, {spelled, [=](const QString &latin) {
-                                                   guest->name2 = latin;
-                                                   if (--*open == 0)
-                                                       spelled(*stay);
-                                               }});
+        NameSplitUtil::fetchLatinName(guest->name, {spelled, [=](const QString &latin) {
+                                                        guest->name2 = latin;
+                                                        if (--*open == 0)
+                                                            spelled(*stay);
+                                                    }});
 }
 
 } // namespace
@@ -87,7 +87,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     : AbstractWnd("police_check_in")
     , orgPage(orgPage)
     , rmno(rmno)
-    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ForRatecode)
+    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ByRatecode)
     , filterRmno(new QLineEdit)
     , is_done(box("police_done"))
     , dur(box("police_by_hour"))
@@ -109,9 +109,9 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                                                     : value(row, "remark");
                              }}}))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , payment(new PaymentForm(measures, PaymentForm::Line))
+    , payment(new PaymentForm(measures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
-    , state(new ElidedLabel)
+    , listStatus(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
     , rates(new QWidget)
@@ -124,50 +124,51 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
     setLook(okBtn, "primary");
     setDefaultButton(okBtn);
-    setLook(state, "muted");
-    Column{Row{noMargin, filterRmno, is_done, {state, 1}}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
+    setLook(listStatus, "muted");
+    Column{Row{noMargin, filterRmno, is_done, {listStatus, 1}}, records, detailStep,
+           Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
     // A room shows everybody who is registered there, so that one goes without the other.
     connect(filterRmno, &QLineEdit::textEdited, this, [this] {
         is_done->setChecked(false);
-        list();
+        showGuestList();
     });
     connect(is_done, &QCheckBox::clicked, this, [this] {
         filterRmno->clear();
-        list();
+        showGuestList();
     });
-    connect(records, &Grid::rowsSelected, this, &MasterCheckInByPolice::choose);
+    connect(records, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
     connect(records, &Grid::picked, this,
             [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
-        chooseHours(byHour);
+        setDayUse(byHour);
         lock();
         rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
     });
-    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
-    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
-    const auto typed = [this] { isTyped = true; };
-    for (auto *fields : {guestFields, rateFields->rates})
+    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::handleReservationChosen);
+    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleEdited);
+    const auto typed = [this] { isEdited = true; };
+    for (auto *fields : {guestFields, rateFields->rateFields})
         connect(fields, &FieldTable::edited, this, typed);
     connect(dur, &QCheckBox::clicked, this, typed);
     connect(listResrv, &DropField::changed, this, typed);
-    new Draft(detailStep, {.isTyped = [this] { return isTyped || payment->amount() != Money(0); },
-                           .giveUp = [this] { show(shown); }});
+    new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || payment->amount() != Money(0); },
+                                    .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
         pricing.load(stay.loaded());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
-    connect(&pricing, &Pricing::daysChanged, this, [this] { edited({}); });
-    connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
+    connect(&pricing, &Pricing::daysChanged, this, [this] { handleEdited({}); });
+    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double least) {
         auto &base = stay->masterBase;
         base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
-        edited({});
+        handleEdited({});
     });
-    connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {
-        guestFields->take(*stay);
-        takeHolder(value(card, "card_no").toString());
+    connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
+        guestFields->writeTo(*stay);
+        applyCardHolder(value(card, "card_no").toString());
     });
     connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
 }
@@ -175,8 +176,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 // The selected guest, the rate and the payment.
 void MasterCheckInByPolice::makeDetails()
 {
-    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
-        const auto &guest = shown;
+    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
+        const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
         const auto ownFirst = [answer, typed = *stay](const QVariantList &reserved) {
             const auto sort = [=](const FMasterDto &person) {
@@ -184,16 +185,16 @@ void MasterCheckInByPolice::makeDetails()
                 std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
                     MasterGuest booked;
                     booked.name = value(row, "name").toString();
-                    return MasterUtil::isPart(booked, person.masterGuest);
+                    return MasterUtil::isPartialName(booked, person.masterGuest);
                 });
                 answer(rows);
             };
-            spell(typed, {answer.owner(), sort});
+            fetchLatinNames(typed, {answer.owner(), sort});
         };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
-            guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
-                            {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
+            guest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
+                                  {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
                   : "1=1",
             {answer.owner(), ownFirst});
     });
@@ -202,18 +203,20 @@ void MasterCheckInByPolice::makeDetails()
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto whyNotFrom = [this](const QVariant &) {
-        const auto days = pricing.part().days();
-        const auto slip = arrivalSlip(days.arr.date());
-        return slip.isEmpty() ? pricing.openingSlip(days) : slip;
+        const auto days = pricing.pricedFields().stayTime();
+        const auto slip = arrivalDateError(days.arr.date());
+        return slip.isEmpty() ? pricing.openingHoursError(days) : slip;
     };
     const auto whyNotUntil = [this](const QVariant &) {
-        const auto days = pricing.part().days();
-        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureSlip(days);
+        const auto days = pricing.pricedFields().stayTime();
+        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureDateError(days);
     };
-    const auto whyNoHours = [this](const QVariant &) { return pricing.lengthSlip(pricing.part().days()); };
+    const auto whyNoHours = [this](const QVariant &) {
+        return pricing.durationError(pricing.pricedFields().stayTime());
+    };
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-               {"masterGuest.idNo", "id_card_no", idNumberLine(), {.edited = [this] { checkIdNo(); }}},
+               {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { checkIdNo(); }}},
                {"masterBase.rmno", "room_no", rmnoT},
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},
@@ -226,11 +229,14 @@ void MasterCheckInByPolice::makeDetails()
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
-                {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
-               {"liveHour", "", new CusNumericStepper(1, 23), {.check = whyNoHours, .shows = byHour, .beside = true}},
+                {.locks = {"joins", "line"}, .isShown = byNight, .header = daysCaption}},
+               {"liveHour",
+                "",
+                new CusNumericStepper(1, 23),
+                {.check = whyNoHours, .isShown = byHour, .sharesCaption = true}},
                {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
                {"", "police_companions", liveG}});
-    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
+    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rateFields->form(3);
     aboutGuest->measures = aboutRate->measures = measures;
     aboutRate.attachTo(rates);
     auto policy = rates->sizePolicy();
@@ -247,12 +253,12 @@ void MasterCheckInByPolice::makeDetails()
 
 void MasterCheckInByPolice::opened()
 {
-    payment->begin(PaymentForm::Deposit);
-    whyEmpty = Language::text("police_asking");
-    list();
+    payment->startPayment(PaymentForm::Deposit);
+    emptyListText = Language::text("police_asking");
+    showGuestList();
     auto *police = new DeviceChannel(
-        IntSocketUtil::POLICE, whileOpen(), [this](const DeviceReply &reply) { answered(reply); },
-        [this](const QString &error) { failed(error); });
+        IntSocketUtil::POLICE, openContext(), [this](const DeviceReply &reply) { handleReply(reply); },
+        [this](const QString &error) { handleFailure(error); });
     police->send(IntSocketUtil::scanPolice());
     records->setFocus();
 }
@@ -261,32 +267,32 @@ void MasterCheckInByPolice::opened()
 void MasterCheckInByPolice::closeRequested()
 {
     if (!busy)
-        Draft::leave(detailStep, {this, [this] { close(false); }});
+        UnsavedChanges::confirmLeave(detailStep, {this, [this] { close(false); }});
 }
 
-void MasterCheckInByPolice::answered(const DeviceReply &reply)
+void MasterCheckInByPolice::handleReply(const DeviceReply &reply)
 {
     // The police also confirm reports that were sent to them, as they answer where nobody is registered.
-    if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
+    if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
         return;
-    whyEmpty = Language::text("list_nothing_found");
+    emptyListText = Language::text("list_nothing_found");
     if (!reply.isSuccess())
-        failed(reply.rest());
+        handleFailure(reply.message());
     QStringList skipped;
-    registered = RegisteredGuests::asked(MasterUtil::restrutScanDataByDVRN(reply, skipped));
+    registered = RegisteredGuests::toQueryRecords(MasterUtil::restrutScanDataByDVRN(reply, skipped));
     if (!skipped.isEmpty())
         TheAlert::show(skipped.join(u'\n'));
-    match();
+    fetchMatches();
 }
 
-void MasterCheckInByPolice::failed(const QString &reason)
+void MasterCheckInByPolice::handleFailure(const QString &reason)
 {
-    whyEmpty = reason;
-    list();
+    emptyListText = reason;
+    showGuestList();
     TheAlert::show(reason);
 }
 
-void MasterCheckInByPolice::match()
+void MasterCheckInByPolice::fetchMatches()
 {
     // Whoever is in the house by now isn't offered again, also when the hotel doesn't say.
     matched.clear();
@@ -294,31 +300,31 @@ void MasterCheckInByPolice::match()
         for (const auto &row : rows)
             matched << toRecord<PoliceGuestLog>(row);
         is_done->setChecked(false);
-        list();
+        showGuestList();
         records->setFocus();
     };
-    const Reply<Fault> unknown{whileOpen(), [this](const Fault &fault) {
-                                   whyEmpty = fault.faultString;
-                                   list();
-                                   MivoUtil::showFaultMessage(fault);
-                               }};
-    FMasterFacadeService::listMasterGuestByPolice({}, registered, {whileOpen(), latestMatch(take)}, unknown);
+    const Callback<Fault> unknown{openContext(), [this](const Fault &fault) {
+                                      emptyListText = fault.faultString;
+                                      showGuestList();
+                                      MivoUtil::showFaultMessage(fault);
+                                  }};
+    FMasterFacadeService::listMasterGuestByPolice({}, registered, {openContext(), latestMatch(take)}, unknown);
 }
 
-void MasterCheckInByPolice::list()
+void MasterCheckInByPolice::showGuestList()
 {
     const auto typed = filterRmno->text().trimmed();
-    const auto guests = typed.isEmpty() ? RegisteredGuests::listed(matched, is_done->isChecked(), rmno)
-                                        : RegisteredGuests::ofRoom(matched, typed);
+    const auto guests = typed.isEmpty() ? RegisteredGuests::filterGuests(matched, is_done->isChecked(), rmno)
+                                        : RegisteredGuests::guestsInRoom(matched, typed);
     {
         const QSignalBlocker quiet(records);
         records->setRows(guests);
     }
-    select(shown);
+    select(shownGuest);
     if (!guests.isEmpty() && !records->selectedItem().isValid())
         select(guests.first());
-    state->setText(guests.isEmpty() ? whyEmpty : QString());
-    choose();
+    listStatus->setText(guests.isEmpty() ? emptyListText : QString());
+    showSelectedGuest();
 }
 
 void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
@@ -329,90 +335,92 @@ void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
 
 // The form stays with whom something was typed for until that is settled, however somebody else was chosen or
 // has got the room.
-void MasterCheckInByPolice::choose()
+void MasterCheckInByPolice::showSelectedGuest()
 {
     const auto row = records->selectedItem();
     const auto chosen = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
-    if (Draft::in(detailStep)) {
-        if (!chosen || shown == chosen)
+    if (UnsavedChanges::find(detailStep)) {
+        if (!chosen || shownGuest == chosen)
             return;
-        select(shown);
+        select(shownGuest);
     }
-    Draft::leave(detailStep, {this, [=, this] {
-                                  select(chosen);
-                                  show(chosen);
-                              }});
+    UnsavedChanges::confirmLeave(detailStep, {this, [=, this] {
+                                                  select(chosen);
+                                                  showGuest(chosen);
+                                              }});
 }
 
-void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
+void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest)
 {
-    shown = guest;
+    shownGuest = guest;
     listResrv->setText({});
-    listResrv->forgetSuggestDatas();
+    listResrv->invalidateSuggestDatas();
     dur->setChecked(false);
     payment->setAmount(0); // what was typed was for the guest before
-    isTyped = isArrivalTyped = false;
+    isEdited = isArrivalEdited = false;
     length = {};
-    auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
+    auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replace(walkIn);
-    if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joins(*guest))
+    if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
         pricing.chooseRatecode(ratecode); // with all that comes with it
     if (guest && !guest->cardNo.isEmpty())
-        takeHolder(guest->cardNo);
+        applyCardHolder(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     lock();
 }
 
 // Whom the police have registered is in the room, whosever card it is.
-void MasterCheckInByPolice::takeHolder(const QString &cardNo)
+void MasterCheckInByPolice::applyCardHolder(const QString &cardNo)
 {
-    FMemberFacadeService::findHolder(cardNo, {this, [this, asked = *stay](const VipGuestInfoDto &member) {
-                                                  const auto known = QVariant::fromValue(member);
-                                                  const auto holder = MasterUtil::guestOf(GuestSource::Member, known);
-                                                  if (asked.serialVersionUID != stay->serialVersionUID ||
-                                                      !MasterUtil::isSameGuest(stay->masterGuest, holder))
-                                                      return;
-                                                  MasterUtil::takeKnown(*stay, asked, GuestSource::Member, known, true);
-                                                  guestFields->follow(*stay);
-                                              }});
+    FMemberFacadeService::findCardHolder(
+        cardNo, {this, [this, asked = *stay](const VipGuestInfoDto &member) {
+                     const auto known = QVariant::fromValue(member);
+                     const auto holder = MasterUtil::guestFromSource(GuestSource::Member, known);
+                     if (asked.serialVersionUID != stay->serialVersionUID ||
+                         !MasterUtil::isSameGuest(stay->masterGuest, holder))
+                         return;
+                     MasterUtil::applySourceFacts(*stay, asked, GuestSource::Member, known, true);
+                     guestFields->showExternalChanges(*stay);
+                 }});
 }
 
 void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guests)
 {
     companions = guests;
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
-    boxes.clear();
+    companionBoxes.clear();
     Row row{noMargin};
     const int room = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
     for (const auto &guest : guests) {
         auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, room));
         box->setToolTip(guest.name);
         box->setChecked(true);
-        connect(box, &QCheckBox::clicked, this, [this] { isTyped = true; });
-        boxes << box;
+        connect(box, &QCheckBox::clicked, this, [this] { isEdited = true; });
+        companionBoxes << box;
         row->addWidget(box);
     }
     row->addStretch();
     row.attachTo(liveG);
-    tabInLayoutOrder(detailStep); // not after all that stands below
+    setTabOrderByLayout(detailStep); // not after all that stands below
     liveG->setVisible(!guests.isEmpty());
 }
 
-RegisteredGuests::Guests MasterCheckInByPolice::comingAlong() const
+RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
 {
     auto chosen = companions;
-    for (auto i = boxes.size(); i-- > 0;)
-        if (!boxes[i]->isChecked())
+    for (auto i = companionBoxes.size(); i-- > 0;)
+        if (!companionBoxes[i]->isChecked())
             chosen.removeAt(i);
     return chosen;
 }
 
 void MasterCheckInByPolice::lock()
 {
-    const auto &guest = shown;
-    const bool joins = guest && RegisteredGuests::joins(*guest), reserved = listResrv->selectedItem().isValid();
+    const auto &guest = shownGuest;
+    const bool joins = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
+               reserved = listResrv->selectedItem().isValid();
     const bool isOver = is_done->isChecked() && !(guest && guest->isDone != u"T");
     detailStep->setEnabled(!busy && !isOver);
     okBtn->setEnabled(!isOver); // keeps the focus for another try
@@ -430,13 +438,13 @@ void MasterCheckInByPolice::lock()
 }
 
 // The days follow each other, and the price follows them.
-void MasterCheckInByPolice::edited(const QByteArray &name)
+void MasterCheckInByPolice::handleEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
     const StayTime before{base.arr, base.dep};
     if (!name.isEmpty())
-        guestFields->take(*stay, name);
-    isArrivalTyped |= name == "masterBase.arr";
+        guestFields->writeTo(*stay, name);
+    isArrivalEdited |= name == "masterBase.arr";
     StayTime days{base.arr, base.dep};
     const auto usual = stay.loaded().masterBase.dep.time();
     if (name.isEmpty() || name == "masterBase.dep")
@@ -456,14 +464,14 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
     stay->liveDayNum = days.nights();
     if (stay->isDayuse())
         stay->liveHour = days.hours();
-    guestFields->follow(*stay);
+    guestFields->showExternalChanges(*stay);
     // The day follows also beside an hour that was refused.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
-    pricing.chosen();
+    pricing.applySelection();
 }
 
-void MasterCheckInByPolice::chooseHours(bool byHour)
+void MasterCheckInByPolice::setDayUse(bool byHour)
 {
     auto &base = stay->masterBase;
     if (byHour)
@@ -472,20 +480,20 @@ void MasterCheckInByPolice::chooseHours(bool byHour)
     if (!byHour)
         return pricing.chooseRatecode(nightRatecode);
     base.dep = base.arr.addSecs(2 * 3600);
-    edited({});
+    handleEdited({});
 }
 
-void MasterCheckInByPolice::lineChosen()
+void MasterCheckInByPolice::handleReservationChosen()
 {
     const auto line = listResrv->selectedItem();
     if (line.isValid()) {
         if (dur->isChecked())
-            chooseHours(false);
+            setDayUse(false);
         dur->setChecked(false);
         auto &base = stay->masterBase;
-        base.arr = momentAt(value(line, "arr").toDateTime().date(), base.arr.time());
-        base.dep = momentAt(value(line, "dep").toDateTime().date(), base.dep.time());
-        edited({});
+        base.arr = dateTimeAt(value(line, "arr").toDateTime().date(), base.arr.time());
+        base.dep = dateTimeAt(value(line, "dep").toDateTime().date(), base.dep.time());
+        handleEdited({});
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());
     lock();
@@ -493,15 +501,15 @@ void MasterCheckInByPolice::lineChosen()
 
 void MasterCheckInByPolice::checkIdNo()
 {
-    guestFields->take(*stay, "masterGuest.idNo");
+    guestFields->writeTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
     GuestInfoFacadeService::validateIdCardNo(
         stay->masterGuest.idNo, {this, latestId([this, asked = *stay](const QVariantMap &holder) {
                                      if (asked.masterGuest.idNo != stay->masterGuest.idNo)
                                          return;
-                                     MasterUtil::takeKnown(*stay, asked, GuestSource::IdNumber, holder, false);
-                                     guestFields->follow(*stay);
+                                     MasterUtil::applySourceFacts(*stay, asked, GuestSource::IdNumber, holder, false);
+                                     guestFields->showExternalChanges(*stay);
                                  })});
 }
 
@@ -509,80 +517,80 @@ void MasterCheckInByPolice::confirm()
 {
     if (busy)
         return;
-    const auto guest = shown;
+    const auto guest = shownGuest;
     const bool reserved = listResrv->selectedItem().isValid();
-    if (const auto *fault = RegisteredGuests::fault(guest, reserved))
+    if (const auto *fault = RegisteredGuests::checkInError(guest, reserved))
         return void(TheAlert::show(Language::text(fault)));
-    const bool joins = RegisteredGuests::joins(*guest);
+    const bool joins = RegisteredGuests::joinsOccupiedRoom(*guest);
     // The record may have been chosen long ago.
     const auto quoted = stay->masterBase;
-    if (!isArrivalTyped && !joins)
-        pricing.arrive();
+    if (!isArrivalEdited && !joins)
+        pricing.setArrivalToNow();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
     QList<FieldTable *> forms{guestFields};
     if (!joins && !reserved)
-        forms << rateFields->rates;
+        forms << rateFields->rateFields;
     const auto checkIn = [=, this] {
         if (joins)
-            return join(*guest);
-        const auto ask = [=, this, keysWait = TypedAhead::pause(this)] {
-            payment->confirm(*stay, {this, [=, this] { reserved ? moveIn(*guest) : walkIn(*guest); }});
+            return joinOccupiedRoom(*guest);
+        const auto ask = [=, this, keysWait = TypeAhead::pause(this)] {
+            payment->confirm(*stay, {this, [=, this] { reserved ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
         if (reserved)
             return ask();
-        const auto sell = [=, this] { confirmNextDay(quoted, stay->masterBase, {this, ask}); };
+        const auto sell = [=, this] { confirmChangedQuote(quoted, stay->masterBase, {this, ask}); };
         // Also what has only come by now.
         const auto submit = [=, this] {
-            FieldTable::submit(forms, {this, [=, this] { pricing.confirmRatecode({this, sell}); }});
+            FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, sell}); }});
         };
-        pricing.confirm({this, submit});
+        pricing.validatePrice({this, submit});
     };
     const auto findThem = [=, this] {
-        guestFields->take(*stay);
+        guestFields->writeTo(*stay);
         QStringList numbers{stay->masterGuest.idNo};
         if (!joins && !reserved)
-            for (const auto &companion : comingAlong())
+            for (const auto &companion : selectedCompanions())
                 numbers << companion.idNo;
-        findElsewhere(numbers, {this, checkIn});
+        checkOtherRooms(numbers, {this, checkIn});
     };
     FieldTable::submit(forms, {this, findThem});
 }
 
 // Nobody lives in two rooms, unless the hotel allows it.
-void MasterCheckInByPolice::findElsewhere(const QStringList &numbers, const Reply<> &goOn)
+void MasterCheckInByPolice::checkOtherRooms(const QStringList &numbers, const Callback<> &goOn)
 {
-    if (numbers.isEmpty() || option("walkin", "allow_same_idno_f") != u"F")
+    if (numbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
         return goOn();
     const auto look = [=, this](const QVariantList &stays) {
         for (const auto &there : stays)
             if (const auto room = value(there, "rmno").toString();
                 value(there, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
-                return void(TheAlert::show(TheAlert::about(Language::text("no_one_ucard_to_more_house"),
-                                                           {room + u' ' + value(there, "name").toString()})));
-        findElsewhere(numbers.mid(1), goOn);
+                return void(TheAlert::show(TheAlert::questionWithNames(
+                    Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(there, "name").toString()})));
+        checkOtherRooms(numbers.mid(1), goOn);
     };
-    MasterIdNoLiving::find({}, numbers.first(), {this, look});
+    MasterIdNoLiving::fetchStays({}, numbers.first(), {this, look});
 }
 
-void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
+void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
 {
     setBusy(true);
-    const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  setBusy(false);
-                                  MivoUtil::showFaultMessage(fault);
-                              }};
+    const Callback<Fault> failed{this, [this](const Fault &fault) {
+                                     setBusy(false);
+                                     MivoUtil::showFaultMessage(fault);
+                                 }};
     const auto take = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &there) {
         if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
             setBusy(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
         auto both = *there;
-        const auto joined = RegisteredGuests::join(both, guest, typed).masterBase;
+        const auto joined = RegisteredGuests::addToStay(both, guest, typed).masterBase;
         const auto save = [this, both, there = *there] {
             auto *save = new StaySave(both, there);
-            save->isApart = true;
-            begin(save);
+            save->keepsTrayItem = true;
+            startSave(save);
         };
         if (joined.sta != StaySta::RESERVED)
             return save();
@@ -594,79 +602,79 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
         StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &there) { take(typed, there); }},
                        failed);
     };
-    spell(*stay, {this, load});
+    fetchLatinNames(*stay, {this, load});
 }
 
 // The room's rates and codes are those of the reservation.
-void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
+void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 {
     setBusy(true);
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
-    save->send = [typed = *stay, booker = value(line, "name").toString(),
-                  room = RegisteredGuests::reserved(line, guest, *stay)](const Reply<FMasterDto> &saved,
-                                                                         const Reply<Fault> &failed) {
+    save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
+                         room = RegisteredGuests::makeReservedRoom(line, guest, *stay)](
+                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto name = [=](const FMasterDto &there) {
             const auto save = [=](const FMasterDto &typed) {
-                FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed, booker), saved,
-                                                   {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                FMasterFacadeService::updateMaster({}, RegisteredGuests::withGuestData(there, typed, booker), saved,
+                                                   {UserManager::sessionContext(), [=](const Fault &fault) {
                                                         MivoUtil::showFaultMessage(fault);
                                                         saved(there); // the guest is in
                                                     }});
             };
-            spell(typed, {UserManager::whileLoggedIn(), save});
+            fetchLatinNames(typed, {UserManager::sessionContext(), save});
         };
-        StayDesk::moveIn(typed, room, {UserManager::whileLoggedIn(), name}, failed);
+        StayDesk::assignRoomAndCheckIn(typed, room, {UserManager::sessionContext(), name}, failed);
     };
-    begin(save);
+    startSave(save);
 }
 
-void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
+void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 {
     auto typed = *stay;
-    if (pricing.kind().partner != RateKind::Member)
+    if (pricing.rateKind().partner != RateKind::Member)
         typed.masterBase.setCard("");
-    RegisteredGuests::bring(typed, guest, comingAlong());
+    RegisteredGuests::addCompanions(typed, guest, selectedCompanions());
     const auto checkIn = [this](FMasterDto typed) {
         setBusy(true);
         MasterUtil::prepareData(typed);
         auto *save = new StaySave(typed, {});
-        save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        save->sendRequest = [typed](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
             const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
-            askDays(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
+            confirmDates(typed, {}, {UserManager::sessionContext(), send}, failed);
         };
-        begin(save);
+        startSave(save);
     };
-    const auto ask = [=, this, keysWait = TypedAhead::pause()](const FMasterDto &spelled) {
-        confirmWalkIn(spelled, {this, [=] { checkIn(spelled); }});
+    const auto ask = [=, this, keysWait = TypeAhead::pause()](const FMasterDto &spelled) {
+        confirmWalkInDespiteReservation(spelled, {this, [=] { checkIn(spelled); }});
     };
-    spell(typed, {this, ask});
+    fetchLatinNames(typed, {this, ask});
 }
 
-void MasterCheckInByPolice::begin(StaySave *save)
+void MasterCheckInByPolice::startSave(StaySave *save)
 {
-    save->then.isRegistered = true;
+    save->followUp.isKnownToPolice = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
         const auto taken = [this, id = answer.masterBase.id](bool isTaken, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            finish(id, isTaken ? QVariant() : payment->refused());
+            finish(id, isTaken ? QVariant() : payment->failedPaymentValues());
         };
-        payment->takeAtCheckIn(answer, {this, taken});
+        payment->submitAtCheckIn(answer, {this, taken});
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setBusy(false);
         if (fault.kind == Fault::Business) // a colleague may have been there
-            match();
+            fetchMatches();
     });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });
-    save->begin();
+    save->start();
 }
 
 void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
 {
-    payment->begin(PaymentForm::Deposit);
-    isTyped = false;
+    payment->startPayment(PaymentForm::Deposit);
+    isEdited = false;
     setBusy(false);
     const auto show = [this, id, refused] {
         close();
@@ -675,9 +683,10 @@ void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
     };
     if (orgPage == u"roomItem")
         return show();
-    TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this, [this, show](TheAlert::Button pressed) { pressed == TheAlert::YES ? show() : match(); }},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::show(
+        Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+        {this, [this, show](TheAlert::Button pressed) { pressed == TheAlert::YES ? show() : fetchMatches(); }},
+        {.defaultButtonFlag = TheAlert::YES});
 }
 
 void MasterCheckInByPolice::setBusy(bool isBusy)

@@ -29,29 +29,29 @@ private:
     void makeDetails();
     void opened() override;
     void closeRequested() override;
-    void answered(const DeviceReply &reply);
-    void failed(const QString &reason);
-    void match();
-    void list();
+    void handleReply(const DeviceReply &reply);
+    void handleFailure(const QString &reason);
+    void fetchMatches();
+    void showGuestList();
     void select(const std::optional<PoliceGuestLog> &guest);
-    void choose();
-    void show(const std::optional<PoliceGuestLog> &guest);
-    void takeHolder(const QString &cardNo);
+    void showSelectedGuest();
+    void showGuest(const std::optional<PoliceGuestLog> &guest);
+    void applyCardHolder(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);
-    RegisteredGuests::Guests comingAlong() const;
+    RegisteredGuests::Guests selectedCompanions() const;
     void lock();
 
-    void edited(const QByteArray &name);
-    void chooseHours(bool byHour);
-    void lineChosen();
+    void handleEdited(const QByteArray &name);
+    void setDayUse(bool byHour);
+    void handleReservationChosen();
     void checkIdNo();
 
     void confirm();
-    void findElsewhere(const QStringList &numbers, const Reply<> &goOn);
-    void join(const PoliceGuestLog &guest);
-    void moveIn(const PoliceGuestLog &guest);
-    void walkIn(const PoliceGuestLog &guest);
-    void begin(StaySave *save);
+    void checkOtherRooms(const QStringList &numbers, const Callback<> &goOn);
+    void joinOccupiedRoom(const PoliceGuestLog &guest);
+    void checkInReserved(const PoliceGuestLog &guest);
+    void checkInWalkIn(const PoliceGuestLog &guest);
+    void startSave(StaySave *save);
     void finish(Num id, const QVariant &refused);
     void setBusy(bool busy);
 
@@ -61,13 +61,13 @@ private:
     QVariantList registered;
     RegisteredGuests::Guests matched;
     RegisteredGuests::Guests companions;
-    QList<QCheckBox *> boxes;
-    QString whyEmpty;      // stands beside the list then
+    QList<QCheckBox *> companionBoxes;
+    QString emptyListText; // stands beside the list then
     QString nightRatecode; // while the stay is by the hour
-    std::optional<PoliceGuestLog> shown;
-    bool isTyped = false, isArrivalTyped = false;
-    StayLength length;
-    Latest latestMatch, latestId;
+    std::optional<PoliceGuestLog> shownGuest;
+    bool isEdited = false, isArrivalEdited = false;
+    ChosenStayLength length;
+    StaleReplyFilter latestMatch, latestId;
     bool busy = false;
 
     QLineEdit *filterRmno;
@@ -77,7 +77,7 @@ private:
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *payment;
-    ElidedLabel *daysCaption, *state; // of the list
+    ElidedLabel *daysCaption, *listStatus; // of the list
     QWidget *detailStep, *liveG, *rates;
     QPushButton *okBtn, *cancel;
 };

@@ -3,34 +3,34 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/guest/guest_matching.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/known_guest.h"
 #include "hotel/reservation/rooms.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/texts/row_texts.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/checkin/quick/quick_guest_step.h"
 #include "screens/rooms/doorcard/door_card_make.h"
-#include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/folio/deposit_step.h"
+#include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/record/summaries.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/nameless_rooms.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
-#include "screens/stay/saving/typed_over.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/second_press.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/double_click_filter.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -57,13 +57,13 @@ bool hasGuests(const ResrvListDto &room)
     return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
 }
 
-bool hasSomebody(const FMasterDto &stay, const auto &isMeant)
+bool hasGuestMatching(const FMasterDto &stay, const auto &isMeant)
 {
     return isMeant(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, isMeant, &FMasterDto::masterGuest);
 }
 
 // Beside the names, too, large amounts lose their cents.
-auto shortly(const char *field)
+auto shortAmountText(const char *field)
 {
     return [field](const QVariant &line) -> QVariant {
         const auto amount = value(line, field);
@@ -103,7 +103,7 @@ QPushButton *button(const char *text, const QKeySequence &keys)
 {
     auto *button = new QPushButton;
     setText(button, text);
-    shortcut(button, keys);
+    bindShortcut(button, keys);
     return button;
 }
 
@@ -115,8 +115,8 @@ MasterQuickClient::MasterQuickClient()
                          {"name", "name", 102},
                          {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
                          {"stayDays", "res_day_num", 58},
-                         {.title = "house_price", .width = 61, .text = shortly("realRate")},
-                         {.title = "payed", .width = 63, .text = shortly("pay")}}))
+                         {.title = "house_price", .width = 61, .text = shortAmountText("realRate")},
+                         {.title = "payed", .width = 63, .text = shortAmountText("pay")}}))
     , title(new QLabel)
     , notice(new QLabel)
     , summaries(new QWidget)
@@ -140,8 +140,8 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStep;
-    guestStep->wayToRoomOf = [this](const auto &...document) { return wayToRoomOf(document...); };
-    guestStep->isSaving = [this] { return !saving.expired(); };
+    guestStep->findRoomSwitch = [this](const auto &...document) { return findRoomSwitch(document...); };
+    guestStep->isSaving = [this] { return !activeSave.expired(); };
     deposit->stepName = DepositStep;
     steps->setStepContent({guestStep, deposit});
     for (const auto *step : steps->stepContent())
@@ -169,15 +169,15 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::rowsSelected, this, [this] {
         const auto chosen = dgDetail->selectedItem();
         if (chosen.isValid())
-            goTo(int(dgDetail->rows().indexOf(chosen)));
+            goToLine(int(dgDetail->rows().indexOf(chosen)));
     });
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
-    SecondPress::steps(preBtn);
-    SecondPress::steps(nextBtn);
-    connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
-    connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
+    DoubleClickFilter::allowRepeatedClicks(preBtn);
+    DoubleClickFilter::allowRepeatedClicks(nextBtn);
+    connect(preBtn, &QPushButton::clicked, this, [this] { goToLine(currentLine() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { goToLine(currentLine() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {this, [this] { save([this] { goOn(); }); }});
+        FieldTable::submit(this, {this, [this] { save([this] { showNextRoom(); }); }});
     });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
@@ -185,29 +185,32 @@ MasterQuickClient::MasterQuickClient()
         QList<Num> ids;
         for (const auto &line : std::as_const(resrvDetailList))
             ids << line.id;
-        DoorCardMake::makeAll(ids);
+        DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
         // Who may not print hears of that also where there is nobody yet.
-        if (line() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
-            printRegistration(*guest, guest.loaded());
+        if (currentLine() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
+            printRegistrationForm(*guest, guest.loaded());
     });
-    connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
+    connect(closeBtn, &QPushButton::clicked, this, [this] {
+        confirmLeave({openContext(), [this] { container()->pop(); }});
+    });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
-        shortcut(this, Qt::ALT | key, [this, step = step] { steps->goTo(step); });
-    shortcut(this, Qt::ALT | Qt::Key_A, [this] { steps->reach(GuestStep, [this] { guestStep->typeNext(); }); });
+        bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
+    bindShortcut(this, Qt::ALT | Qt::Key_A,
+                 [this] { steps->runInStep(GuestStep, [this] { guestStep->submitAndAddGuest(); }); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
         showTitle();
         if (name == DepositStep)
-            offerReserved();
+            offerReservationDeposit();
     });
     // Who comes next lays down their document, and Enter saves.
-    connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
-    connect(&room, &ShownStay::mergeAsked, this, [this](const FMasterDto &now, Whose whose) {
-        room.replace(StayDesk::withTyped(now, *room, room.loaded(), whose), now);
+    connect(guestStep, &MasterQuickClieckStepContainer2::guestNamed, okBtn, [this] { okBtn->setFocus(); });
+    connect(&room, &ShownStay::mergeRequested, this, [this](const FMasterDto &now, Prefer whose) {
+        room.replace(StayDesk::mergeUserEdits(now, *room, room.loaded(), whose), now);
     });
     connect(&room, &ShownStay::replaced, this, [this] {
         // Where the main guest was taken out, the next one is it now.
@@ -217,11 +220,11 @@ MasterQuickClient::MasterQuickClient()
         guestStep->setPageValues();
         setText(okBtn, room->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
         showGuest(guestStep->shownGuest());
-        room.askNotes();
+        room.fetchNotes();
     });
     connect(&guest, &ShownStay::replaced, deposit, &AdvanceReceipt::setPageValues);
     connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
-    connect(&guest, &ShownStay::told, notice, &QLabel::setText);
+    connect(&guest, &ShownStay::messageRequested, notice, &QLabel::setText);
     steps->setSelected(GuestStep);
     room.replace({});
 }
@@ -255,9 +258,9 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     const auto before = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
     if (std::ranges::equal(resrvDetailList, before, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
-    guestStep->bookers = bookersOf(resrvDetailList);
-    inTurn = {};
-    left = {};
+    guestStep->multiRoomBookers = multiRoomBookers(resrvDetailList);
+    roomToReturnTo = {};
+    previousStays = {};
     room.replace({});
     reservation = {};
 }
@@ -266,23 +269,23 @@ QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(res
 
 void MasterQuickClient::opened()
 {
-    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, whileOpen(), [this] { reload(); });
-    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, whileOpen(),
+    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, openContext(), [this] { reload(); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, openContext(),
                          [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
     notice->clear();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);
-    const int shown = std::max(0, line()), next = nextOf(shown);
+    const int shown = std::max(0, currentLine()), next = nextWaitingLine(shown);
     load(next < resrvDetailList.size() ? next : shown);
     reload();
 }
 
 void MasterQuickClient::refresh()
 {
-    leaving({whileOpen(), [this] {
-                 load(std::max(0, line()));
-                 reload();
-             }});
+    confirmLeave({openContext(), [this] {
+                      load(std::max(0, currentLine()));
+                      reload();
+                  }});
 }
 
 void MasterQuickClient::reload()
@@ -290,9 +293,9 @@ void MasterQuickClient::reload()
     QStringList ids;
     for (const auto &line : std::as_const(resrvDetailList))
         ids << line.id.toString();
-    const Unheard background;
+    const IgnoreFailures background;
     FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
-        {}, ids, {whileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showLines(lines); })});
+        {}, ids, {openContext(), latestLines([this](const QList<ResrvListDto> &lines) { showLines(lines); })});
 }
 
 void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
@@ -306,57 +309,58 @@ void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
         title->setText(Language::text("quick_pick_rooms"));
     const QSignalBlocker quiet(dgDetail);
     dgDetail->setRows(lines);
-    const int shown = line();
+    const int shown = currentLine();
     dgDetail->select(shown < 0 ? QVariant() : QVariant::fromValue(lines[shown]));
 }
 
-int MasterQuickClient::lineOf(Num stay) const
+int MasterQuickClient::indexOfStay(Num stay) const
 {
     const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
                                     [stay](const ResrvListDto &line) { return line.id == stay; });
     return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
 }
 
-int MasterQuickClient::nextOf(int line) const
+int MasterQuickClient::nextWaitingLine(int line) const
 {
     const auto next = std::find_if_not(resrvDetailList.begin() + line, resrvDetailList.end(), hasGuests);
     return int(next - resrvDetailList.begin());
 }
 
-void MasterQuickClient::goTo(int next)
+void MasterQuickClient::goToLine(int next)
 {
-    if (next == line())
+    if (next == currentLine())
         return;
     if (next < 0 || next >= resrvDetailList.size())
         return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
-    leaving({whileOpen(), [this, next] {
-                 notice->clear(); // it was about the one before
-                 inTurn = {};
-                 load(next);
-             }});
+    confirmLeave({openContext(), [this, next] {
+                      notice->clear(); // it was about the one before
+                      roomToReturnTo = {};
+                      load(next);
+                  }});
     showLines(resrvDetailList); // this one as long as nothing else came
 }
 
-std::function<void()> MasterQuickClient::wayToRoomOf(const ScannedGuest &document, const QString &laidFor)
+std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &laidFor)
 {
     using Guest = const MasterGuest &;
     const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto isNamed = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto isPartlyNamed = [&](Guest guest) { return MasterUtil::isPart(guest, document); };
+    const auto isPartlyNamed = [&](Guest guest) { return MasterUtil::isPartialName(guest, document); };
     const auto roomsOf = [this](const QString &sta, const auto &isMeant) {
         const auto isUnseen = [&](Guest guest) { return guest.idNo.isEmpty() && isMeant(guest); };
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
             FMasterDto booked;
             booked.masterGuest.name = line.name;
-            if (line.sta == sta && hasSomebody(sta == StaySta::RESERVED ? booked : left.value(line.rmno), isUnseen))
+            if (line.sta == sta &&
+                hasGuestMatching(sta == StaySta::RESERVED ? booked : previousStays.value(line.rmno), isUnseen))
                 rooms << line.id;
         }
         return rooms;
     };
-    const bool isHere = hasSomebody(*room, isNamed);
-    const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(line()));
-    if (hasSomebody(*room, hasNumber) || (isHere && !isWaiting))
+    const bool isHere = hasGuestMatching(*room, isNamed);
+    const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(currentLine()));
+    if (hasGuestMatching(*room, hasNumber) || (isHere && !isWaiting))
         return {};
     // Who was typed may lay down the document after the save. The next room may be booked by the same name.
     auto rooms = roomsOf(StaySta::IN_HOUSE, isNamed);
@@ -365,7 +369,7 @@ std::function<void()> MasterQuickClient::wayToRoomOf(const ScannedGuest &documen
     if (rooms.isEmpty())
         rooms = roomsOf(StaySta::RESERVED, isNamed);
     // Who comes after somebody may share their room.
-    if (rooms.isEmpty() && isWaiting && !hasSomebody(*room, isPartlyNamed))
+    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*room, isPartlyNamed))
         rooms = roomsOf(StaySta::IN_HOUSE, isPartlyNamed) + roomsOf(StaySta::RESERVED, isPartlyNamed);
     if (rooms.isEmpty() && !laidFor.isEmpty())
         rooms << laidFor.toDouble();
@@ -373,46 +377,47 @@ std::function<void()> MasterQuickClient::wayToRoomOf(const ScannedGuest &documen
         return {};
     return [this, document, id = rooms.first()] {
         // The save of this room remembers what follows it for longer than keys may wait.
-        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypedAhead::pause(this));
-        leaving({whileOpen(), [=, this] {
-                     if (!(inTurn > 0))
-                         inTurn = room->masterBase.id;
-                     nextRoom = std::exchange(*keysWait, nullptr);
-                     load(lineOf(id), {whileOpen(), [this, document] { guestStep->read(document); }});
-                 }});
+        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pause(this));
+        confirmLeave(
+            {openContext(), [=, this] {
+                 if (!(roomToReturnTo > 0))
+                     roomToReturnTo = room->masterBase.id;
+                 inputPause = std::exchange(*keysWait, nullptr);
+                 load(indexOfStay(id), {openContext(), [this, document] { guestStep->readDocument(document); }});
+             }});
     };
 }
 
-void MasterQuickClient::load(int next, const Reply<> &shown)
+void MasterQuickClient::load(int next, const Callback<> &shown)
 {
     const auto line = resrvDetailList.value(next);
     if (!(line.id > 0))
-        return nextRoom.reset();
-    StayDesk::load(line.id, false, {whileOpen(), latest([this, shown](const std::optional<FMasterDto> &stay) {
-                                        const auto keysWait = std::exchange(nextRoom, nullptr);
+        return inputPause.reset();
+    StayDesk::load(line.id, false, {openContext(), latest([this, shown](const std::optional<FMasterDto> &stay) {
+                                        const auto keysWait = std::exchange(inputPause, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
-                                        show(*stay);
+                                        showStay(*stay);
                                         shown();
                                     })},
-                   {whileOpen(), [this](const Fault &fault) {
-                        nextRoom.reset();
+                   {openContext(), [this](const Fault &fault) {
+                        inputPause.reset();
                         MivoUtil::showFaultMessage(fault);
                     }});
 }
 
-void MasterQuickClient::show(const FMasterDto &stay)
+void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    left[room->masterBase.rmno] = room.loaded();
+    previousStays[room->masterBase.rmno] = room.loaded();
     room.replace(stay);
     showLines(resrvDetailList);
-    if (!hasGuests(resrvDetailList.value(line()))) // nobody has come who could pay
+    if (!hasGuests(resrvDetailList.value(currentLine()))) // nobody has come who could pay
         steps->setSelected(GuestStep);
     if (steps->selectedStepName() == GuestStep) {
-        guestStep->begin();
+        guestStep->focusNameField();
     } else {
         steps->focusStep(Qt::TabFocusReason);
-        TypedAhead::takesMoney(deposit); // from another room: what was typed before was meant for the one before
+        TypeAhead::protectPaymentForm(deposit); // from another room: what was typed before was meant for the one before
     }
 }
 
@@ -422,13 +427,13 @@ void MasterQuickClient::showGuest(const FMasterDto &shown)
         guest.replace(shown);
     else
         *guest = shown;
-    guest.edited();
+    guest.notifyEdited();
     showTitle();
 }
 
 void MasterQuickClient::showTitle()
 {
-    auto text = guest->called();
+    auto text = guest->displayName();
     if (StayDesk::isReadOnly(*guest))
         text += u' ' + Language::text("yet_delete");
     text = text.trimmed();
@@ -436,25 +441,26 @@ void MasterQuickClient::showTitle()
     title->setText(pays ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
 }
 
-void MasterQuickClient::leaving(const Reply<> &go)
+void MasterQuickClient::confirmLeave(const Callback<> &go)
 {
     const auto leave = [this, go] { // whose document is being read belongs to this room
-        guestStep->whenRead({whileOpen(), [this, go, keysWait = TypedAhead::pause(this)] { settle(go); }});
+        guestStep->runWhenScansDone(
+            {openContext(), [this, go, keysWait = TypeAhead::pause(this)] { confirmUnsavedGuests(go); }});
     };
-    if (const auto open = deposit->unfinished(); !open.isEmpty())
-        TheAlert::ask(open + u'\n' + Language::text("leave_anyway"), {whileOpen(), leave});
+    if (const auto open = deposit->unfinishedInputText(); !open.isEmpty())
+        TheAlert::confirm(open + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
     else
         leave();
 }
 
-void MasterQuickClient::settle(const Reply<> &go)
+void MasterQuickClient::confirmUnsavedGuests(const Callback<> &go)
 {
     guestStep->getPageValues();
     if (!room.isChanged())
         return go();
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {whileOpen(),
+                   {openContext(),
                     [this, go](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save([this, go] {
@@ -471,59 +477,60 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isLetIn)
 {
     if (Popup::covers(this)) // what was typed last has opened a question
         return;
-    const auto keysWait = TypedAhead::pause(this);
-    saving = keysWait;
-    guestStep->confirm({whileOpen(), confirmed([this, then, isLetIn, keysWait] {
-                            guestStep->getPageValues();
-                            if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
-                                guestStep->begin();
-                                const auto open = deposit->unfinished();
-                                return sayInPassing(open.isEmpty() ? Language::text("no_find_any_modify") : open);
-                            }
-                            if (!guestStep->validate())
-                                return;
-                            // A document that can't be read brings in nobody under the name of who booked, nor does
-                            // what was typed besides.
-                            const bool isAsBooked = room->masterBase.sta == StaySta::RESERVED &&
-                                                    room->masterGuest.name == room.loaded().masterGuest.name;
-                            const bool isUnseen =
-                                isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker());
-                            // Whose document was laid down meanwhile is asked first.
-                            const auto letIn = [this, then, keysWait] {
-                                guestStep->keepNamed();
-                                save(then, true);
-                            };
-                            if (isUnseen && !isLetIn)
-                                return void(TheAlert::offer(
-                                    LanguageUtil::getMessage(Language::text("no_document_check_in"), room->called()),
-                                    {whileOpen(), letIn}));
-                            nextRoom = keysWait;
-                            send(then);
-                        })});
+    const auto keysWait = TypeAhead::pause(this);
+    activeSave = keysWait;
+    guestStep->confirm(
+        {openContext(), latestConfirmation([this, then, isLetIn, keysWait] {
+             guestStep->getPageValues();
+             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
+                 guestStep->focusNameField();
+                 const auto open = deposit->unfinishedInputText();
+                 return showToast(open.isEmpty() ? Language::text("no_find_any_modify") : open);
+             }
+             if (!guestStep->validate())
+                 return;
+             // A document that can't be read brings in nobody under the name of who booked, nor does
+             // what was typed besides.
+             const bool isAsBooked =
+                 room->masterBase.sta == StaySta::RESERVED && room->masterGuest.name == room.loaded().masterGuest.name;
+             const bool isUnseen =
+                 isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
+             // Whose document was laid down meanwhile is asked first.
+             const auto letIn = [this, then, keysWait] {
+                 guestStep->keepNamedGuests();
+                 save(then, true);
+             };
+             if (isUnseen && !isLetIn)
+                 return void(TheAlert::confirmDefaultNo(
+                     LanguageUtil::getMessage(Language::text("no_document_check_in"), room->displayName()),
+                     {openContext(), letIn}));
+             inputPause = keysWait;
+             confirmAndSend(then);
+         })});
 }
 
-void MasterQuickClient::send(const std::function<void()> &then)
+void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
 {
     const auto &base = room.loaded().masterBase;
-    const auto keysWait = std::exchange(nextRoom, nullptr); // for no other room, where this one isn't saved
-    if (const auto why = earlyRefusal(room.loaded()); !why.isEmpty())
+    const auto keysWait = std::exchange(inputPause, nullptr); // for no other room, where this one isn't saved
+    if (const auto why = earlyCheckInRefusalReason(room.loaded()); !why.isEmpty())
         return void(TheAlert::show(Language::text(why)));
-    const Reply<> goOn{whileOpen(), confirmed([this, then, keysWait] {
-                           nextRoom = keysWait;
-                           sendKnown(then);
-                       })};
+    const Callback<> goOn{openContext(), latestConfirmation([this, then, keysWait] {
+                              inputPause = keysWait;
+                              sendConfirmed(then);
+                          })};
     if (base.sta == StaySta::RESERVED)
-        return confirmEarly(base.arr, goOn);
+        return confirmEarlyArrival(base.arr, goOn);
     // The room was sold to whoever comes, who may have another one.
     if (!(base.rsvId.orZero() > 0) && room.loaded().masterGuest.name.isEmpty())
-        return confirmWalkIn(*room, goOn, {whileOpen(), [this] {
-                                               room.replace(room.loaded());
-                                               NamelessRooms::tell(*room);
-                                           }});
+        return confirmWalkInDespiteReservation(*room, goOn, {openContext(), [this] {
+                                                                 room.replace(room.loaded());
+                                                                 NamelessRooms::showNotice(*room);
+                                                             }});
     goOn();
 }
 
-void MasterQuickClient::sendKnown(const std::function<void()> &then)
+void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
 {
     MasterUtil::prepareData(*room);
     setSaving(true);
@@ -535,38 +542,39 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
         loaded.masterBase.extraFlag = room->masterBase.extraFlag;
     }
     auto *save = new StaySave(*room, loaded);
-    save->then.goesOn = true;
-    save->then.isOneOfMany = resrvDetailList.size() > 1;
-    save->then.documents = guestStep->documents();
-    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
-                     const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    save->followUp.isUserBusy = true;
+    save->followUp.isBatch = resrvDetailList.size() > 1;
+    save->followUp.documents = guestStep->documents();
+    save->sendRequest = [stay = *room, loaded = room.loaded(),
+                         block = resrvDetailList.value(currentLine()).masterRsvSrcId](const Callback<FMasterDto> &saved,
+                                                                                      const Callback<Fault> &failed) {
         if (stay.isNew())
             return StayDesk::saveGuests(stay, loaded, block, saved, failed);
         const auto go = [=](const FMasterDto &typed, const FMasterDto &now) {
             StayDesk::saveGuests(typed, now, block, saved, failed);
         };
-        typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);
+        mergeWithServer(stay, loaded, {UserManager::sessionContext(), go}, failed);
     };
-    const auto isShown = room.stillOn(this);
+    const auto isShown = room.makeStillShownCheck(this);
     const auto notSaved = [this] {
         setSaving(false);
-        nextRoom.reset();
+        inputPause.reset();
     };
     connect(save, &StaySave::declined, this, notSaved);
     connect(save, &StaySave::failed, this, [this, notSaved, isShown](const Fault &fault) {
         notSaved();
         reload(); // a colleague may have been there
-        if (fault.isTold && isShown())
-            room.reload({}, Whose::Theirs);
+        if (fault.isReported && isShown())
+            room.reload({}, Prefer::Theirs);
     });
     connect(save, &StaySave::saved, this,
             [this, id = room->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
                 setSaving(false);
-                guestStep->saved(answer);
+                guestStep->handleSaved(answer);
                 if (!isShown())
                     return;
                 // The list may have been read again meanwhile.
-                if (const int place = lineOf(id); place >= 0) {
+                if (const int place = indexOfStay(id); place >= 0) {
                     resrvDetailList[place].id = answer.masterBase.id;
                     resrvDetailList[place].sta = answer.masterBase.sta;
                     resrvDetailList[place].name = answer.masterGuest.name;
@@ -574,11 +582,11 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
                 if (isReserved)
                     reservation = answer.masterBase.rsvId;
                 room.replace(answer);
-                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->called()));
+                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->displayName()));
                 then();
             });
-    save->then.learned = {this, [this](Num id, const auto &change) { room.learn(id, change); }};
-    save->begin();
+    save->followUp.onServerChange = {this, [this](Num id, const auto &change) { room.applyServerChange(id, change); }};
+    save->start();
 }
 
 void MasterQuickClient::setSaving(bool isOn)
@@ -591,10 +599,10 @@ void MasterQuickClient::setSaving(bool isOn)
     }
 }
 
-void MasterQuickClient::goOn()
+void MasterQuickClient::showNextRoom()
 {
-    const int waits = lineOf(std::exchange(inTurn, {}));
-    const int next = nextOf(waits < 0 ? line() + 1 : waits);
+    const int waits = indexOfStay(std::exchange(roomToReturnTo, {}));
+    const int next = nextWaitingLine(waits < 0 ? currentLine() + 1 : waits);
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
@@ -606,31 +614,31 @@ void MasterQuickClient::goOn()
 
 void MasterQuickClient::cancel()
 {
-    confirmed.forget();
+    latestConfirmation.discardPending();
     room.replace(room.loaded());
     steps->setSelected(DepositStep);
     reload();
 }
 
-void MasterQuickClient::offerReserved()
+void MasterQuickClient::offerReservationDeposit()
 {
     if (const auto id = std::exchange(reservation, {}); id > 0)
-        StayDesk::load(
-            id, false,
-            {whileOpen(),
-             [this](const std::optional<FMasterDto> &now) {
-                 if (now)
-                     offerDeposit(*now, "vad_if_together", {whileOpen(), [this] { Q_EMIT guest.folioChanged(); }});
-             }},
-            tellFault(whileOpen()));
+        StayDesk::load(id, false,
+                       {openContext(),
+                        [this](const std::optional<FMasterDto> &now) {
+                            if (now)
+                                offerDepositTransfer(*now, "vad_if_together",
+                                                     {openContext(), [this] { Q_EMIT guest.folioChanged(); }});
+                        }},
+                       showFault(openContext()));
 }
 
 void MasterQuickClient::openMaster()
 {
     const auto id = (guest->isNew() ? *room : *guest).masterBase.id;
     if (id > 0)
-        leaving({whileOpen(), [this, id] {
-                     container()->pop();
-                     openStay(id, OpenStay::InHouse);
-                 }});
+        confirmLeave({openContext(), [this, id] {
+                          container()->pop();
+                          openStay(id, OpenStay::InHouse);
+                      }});
 }

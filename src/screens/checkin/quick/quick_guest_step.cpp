@@ -14,19 +14,19 @@
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
-          {.elsewhere = [this](const ScannedGuest &document, const QString &laidFor) -> std::function<void()> {
+          {.findRoomSwitch = [this](const ScannedGuest &document, const QString &laidFor) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == Continuous)
                    return [] {}; // it is only offered
-               return wayToRoomOf(document, laidFor);
+               return findRoomSwitch(document, laidFor);
            },
            .isSaving = [this] { return isSaving(); },
-           .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
-           .asksAuthorities = false,
-           .onlyNational = true,
-           .offersCards = true,
-           .comeIn = true,
-           .inTurn = true,
-           .hasBooked = [this](const QString &name) { return bookers.contains(name); }},
+           .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
+           .validatesWithAuthorities = false,
+           .checksOnlyNationalIds = true,
+           .offersMemberCards = true,
+           .checksInOnSave = true,
+           .isSequentialScan = true,
+           .isMultiRoomBooker = [this](const QString &name) { return multiRoomBookers.contains(name); }},
           new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
@@ -36,57 +36,58 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     form->setMeasures({.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::changed, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
-    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
+    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::focusNameField);
     connect(btnbar, &ButtonBar::pressed, this, [this](int index) {
-        if (index == shown) // and nothing of the other one is to be mended first
-            begin();
+        if (index == shownIndex) // and nothing of the other one is to be mended first
+            focusNameField();
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
-            Q_EMIT named();
+            Q_EMIT guestNamed();
         else
-            begin(); // where the documents are offered
+            focusNameField(); // where the documents are offered
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
-    connect(guests, &RoomGuests::came, this, &MasterQuickClieckStepContainer2::named);
+    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamed);
 }
 
 void MasterQuickClieckStepContainer2::opened()
 {
-    earlier.reset();
+    initialDocuments.reset();
     MasterStepContainer2::opened();
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
 
-void MasterQuickClieckStepContainer2::begin()
+void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    restOn(nameinput->textInput); // a second Enter may still be meant for the room before
+    parkFocusOn(nameinput->textInput); // a second Enter may still be meant for the room before
 }
 
-void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guests->read(document); }
+void MasterQuickClieckStepContainer2::readDocument(const ScannedGuest &document) { guests->readDocument(document); }
 
-bool MasterQuickClieckStepContainer2::isKeptForBooker() const { return guests->givesWay(0); }
+bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->isReplaceable(0); }
 
-void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
+void MasterQuickClieckStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documents)
 {
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
-        begin(); // it has to be typed
-    MasterStepContainer2::offered(isContinuous && earlier ? MasterUtil::newcomersFirst(documents, *stay, *earlier)
-                                                          : documents);
+        focusNameField(); // it has to be typed
+    MasterStepContainer2::showFoundDocuments(isContinuous && initialDocuments
+                                                 ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocuments)
+                                                 : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // whose room it is, is one key away
-    if (earlier && !documents.isEmpty())
+    if (initialDocuments && !documents.isEmpty())
         return;
-    earlier.emplace();
+    initialDocuments.emplace();
     for (const auto &document : documents)
-        *earlier << document.name;
+        *initialDocuments << document.name;
 }
 
-void MasterQuickClieckStepContainer2::findName(const QString &typed, const SuggestAnswer &answer)
+void MasterQuickClieckStepContainer2::findName(const QString &typed, const SuggestCallback &answer)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", sqlText(u"a.name LIKE ?", {typed + '%'}),
+    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {typed + '%'}),
                                             answer);
 }
 
@@ -98,5 +99,5 @@ void MasterQuickClieckStepContainer2::removeGuest()
     if (sta == StaySta::DELETED && !guest().isNew())
         TheAlert::show(Language::text("yet_delete_sta"), {});
     else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || guest().isNew())
-        guests->remove(shown, "u_ok_delete_com_p");
+        guests->remove(shownIndex, "u_ok_delete_com_p");
 }

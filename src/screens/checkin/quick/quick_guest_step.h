@@ -13,31 +13,31 @@ public:
     // What a document does, for a place where there is room.
     ButtonBar *const scanmodeBtnBar;
     // Who is named for several of the rooms makes place for the first document.
-    QStringList bookers;
-    bool isKeptForBooker() const;
-    void keepNamed() { guests->keepNamed(); }
+    QStringList multiRoomBookers;
+    bool isMainGuestReplaceable() const;
+    void keepNamedGuests() { guests->keepNamedGuests(); }
     // What turns to the room that the document's guest is expected in, if that is another one.
-    std::function<std::function<void()>(const ScannedGuest &document, const QString &laidFor)> wayToRoomOf;
-    void read(const ScannedGuest &document);
-    void whenRead(const Reply<> &goOn) { guests->whenRead(goOn); }
+    std::function<std::function<void()>(const ScannedGuest &document, const QString &laidFor)> findRoomSwitch;
+    void readDocument(const ScannedGuest &document);
+    void runWhenScansDone(const Callback<> &goOn) { guests->runWhenScansDone(goOn); }
     // Whoever lays theirs down during the save comes into the next room.
     std::function<bool()> isSaving;
 
     void opened() override;
 
     // With the name of the next guest.
-    void begin();
+    void focusNameField();
 
 Q_SIGNALS:
     // A document names somebody, or will in a moment: there may be nothing left to type.
-    void named();
+    void guestNamed();
 
 private:
     enum ScanMode { Continuous, SingleRoom };
 
-    void offered(const QList<ScannedGuest> &documents) override;
-    void findName(const QString &typed, const SuggestAnswer &answer) override;
+    void showFoundDocuments(const QList<ScannedGuest> &documents) override;
+    void findName(const QString &typed, const SuggestCallback &answer) override;
     void removeGuest() override;
 
-    std::optional<QStringList> earlier; // whose documents lay there when the form was opened
+    std::optional<QStringList> initialDocuments; // whose documents lay there when the form was opened
 };

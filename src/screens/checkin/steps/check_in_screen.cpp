@@ -14,43 +14,44 @@
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/stay_save.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
 
-CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
+CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
     , printBtn(pushButton("settings_scene_stay", this, [this] { print(); }))
     , policeCheckin(pushButton("board_police_check_in", this, [this] {
-        FieldTable::submit(this, {whileOpen(), [this] { // the room may only have been typed
+        FieldTable::submit(this, {openContext(), [this] { // the room may only have been typed
                                       getStepValues();
                                       (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
                                   }});
     }))
 {
-    showKey(printBtn, Qt::ALT | Qt::Key_P);
-    shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet
+    showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
+    bindShortcut(this, Qt::ALT | Qt::Key_P,
+                 [this] { printBtn->click(); }); // says so where there is nothing to print yet
     // Before the form shows the record.
     connect(&stay, &ShownStay::replaced, this, [this] {
         pricing.load(stay.loaded());
-        parked.reset();
+        quotedStay.reset();
     });
-    connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
-    connect(&stay, &ShownStay::saveAsked, this, [this](const Reply<> &then) { save(false, then); });
+    connect(&stay, &ShownStay::roomChosen, this, [this] { isAutoSaveEnabled = true; });
+    connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
     // A co-guest's card changes no rate.
-    connect(&stay, &ShownStay::memberCame, this, [this](const VipGuestInfoDto &member, bool isSelf) {
+    connect(&stay, &ShownStay::memberAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
         if (!stay->isCoGuest())
-            pricing.memberCame(member, isSelf);
+            pricing.applyMember(member, isSelf);
     });
-    connect(&stay, &ShownStay::memberLeft, this, [this] {
+    connect(&stay, &ShownStay::memberRemoved, this, [this] {
         if (!stay->isCoGuest())
-            pricing.memberLeft();
+            pricing.removeMember();
     });
 }
 
@@ -63,16 +64,16 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
-    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, openContext(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
-        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
+        pricing.applyDepartureTime(late == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
     });
-    savesByItself = true;
+    isAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
-        if (!parked) // the guest was told that, however often the form was left since
-            parked = stay->masterBase;
-        pricing.arrive(); // it may have been parked yesterday
+        if (!quotedStay) // the guest was told that, however often the form was left since
+            quotedStay = stay->masterBase;
+        pricing.setArrivalToNow(); // it may have been parked yesterday
     }
     StayScreen::opened();
     showAlerts();
@@ -85,12 +86,12 @@ void CheckInScreen::showAlerts()
     if (order.webClass.isEmpty())
         return;
     AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
-                                    {whileOpen(), [who = stay->called()](const QList<Alerts> &alerts) {
+                                    {openContext(), [who = stay->displayName()](const QList<Alerts> &alerts) {
                                          QStringList remarks;
                                          for (const auto &alert : alerts)
                                              remarks.append(alert.remark);
                                          if (!remarks.isEmpty())
-                                             NoticeBar::say("order" + who, who + u'\n' + remarks.join(u'\n'));
+                                             NoticeBar::showNotice("order" + who, who + u'\n' + remarks.join(u'\n'));
                                      }});
 }
 
@@ -98,8 +99,8 @@ void CheckInScreen::print()
 {
     const auto &guest = guests->shownGuest();
     auto loaded = stay.loaded();
-    const auto *before = StayDesk::guestOf(loaded, guest.masterBase.id);
-    printRegistration(guest, before ? *before : guest);
+    const auto *before = StayDesk::findGuest(loaded, guest.masterBase.id);
+    printRegistrationForm(guest, before ? *before : guest);
 }
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
@@ -107,84 +108,87 @@ FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(
 // The agreed rate stays until somebody wants the other one. Who types on isn't stopped.
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
-    const auto who = stay->called();
-    const Reply<> take{this, [=, this, serial = stay->serialVersionUID] {
-                           if (stay->serialVersionUID != serial)
-                               return;
-                           getStepValues();
-                           pricing.memberCame(member, isSelf, true);
-                       }};
-    NoticeBar::say("memberRate" + who,
-                   who + u'\n' +
-                       LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
-                                                stay->masterBase.realRate.toString()),
-                   {{"member_rate_take", take}, {"member_rate_keep"}});
+    const auto who = stay->displayName();
+    const Callback<> take{this, [=, this, serial = stay->serialVersionUID] {
+                              if (stay->serialVersionUID != serial)
+                                  return;
+                              getStepValues();
+                              pricing.applyMember(member, isSelf, true);
+                          }};
+    NoticeBar::showNotice("memberRate" + who,
+                          who + u'\n' +
+                              LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
+                                                       stay->masterBase.realRate.toString()),
+                          {{"member_rate_take", take}, {"member_rate_keep"}});
 }
 
-void CheckInScreen::save(bool goingOn, const Reply<> &then)
+void CheckInScreen::save(bool goingOn, const Callback<> &then)
 {
-    if (isAsked())
+    if (isQuestionOpen())
         return;
     afterSave = then;
     const auto settled = [this, goingOn] {
         getStepValues();
-        goesOn = goingOn;
-        delete asking;
-        asking = new QObject(whileOpen());
-        ask(0);
+        isAutoSave = goingOn;
+        delete saveContext;
+        saveContext = new QObject(openContext());
+        runSaveCheck(0);
     };
     FieldTable::submit(this, {this, settled});
 }
 
-void CheckInScreen::ask(size_t place)
+void CheckInScreen::runSaveCheck(size_t place)
 {
     // What a save waits for, in this order. Whatever doesn't go on ends it.
-    static constexpr void (CheckInScreen::*questions[])(const Reply<> &goOn) = {
-        &CheckInScreen::confirmGuests,   // whose documents are still being looked at
-        &CheckInScreen::confirmForm,     // is right, and has something new
-        &CheckInScreen::confirmPrice,    // and the day, where the form was begun on another one
-        &CheckInScreen::confirmExpected, // where a room is reserved for the guest
-        &CheckInScreen::confirmRest,     // such as the deposit
-        &CheckInScreen::confirmNights,   // that are added
+    static constexpr void (CheckInScreen::*questions[])(const Callback<> &goOn) = {
+        &CheckInScreen::confirmGuests,        // whose documents are still being looked at
+        &CheckInScreen::confirmForm,          // is right, and has something new
+        &CheckInScreen::confirmPrice,         // and the day, where the form was begun on another one
+        &CheckInScreen::confirmExpectedGuest, // where a room is reserved for the guest
+        &CheckInScreen::confirmDeposit,       // such as the deposit
+        &CheckInScreen::confirmNights,        // that are added
     };
     if (place == std::size(questions))
         return send();
-    const auto goOn = [this, place, keysWait = TypedAhead::pause(this)] { ask(place + 1); };
-    (this->*questions[place])({asking, goOn});
+    const auto goOn = [this, place, keysWait = TypeAhead::pause(this)] { runSaveCheck(place + 1); };
+    (this->*questions[place])({saveContext, goOn});
 }
 
-void CheckInScreen::confirmGuests(const Reply<> &goOn) { guests->confirm(goOn); }
+void CheckInScreen::confirmGuests(const Callback<> &goOn) { guests->confirm(goOn); }
 
-void CheckInScreen::confirmForm(const Reply<> &goOn)
+void CheckInScreen::confirmForm(const Callback<> &goOn)
 {
     if (!steps->validateAll())
         return;
     // Every stay that was looked at is parked; only a new one is still to be saved then.
-    if (goesOn || stay.isChanged() || (stay->isTray && stay->isNew()))
+    if (isAutoSave || stay.isChanged() || (stay->isTray && stay->isNew()))
         goOn();
     else if (afterSave) // nothing came of what was awaited
         std::exchange(afterSave, {})();
     else
-        tellSaved(Language::text("not_find_modify"));
+        showSaveResult(Language::text("not_find_modify"));
 }
 
-void CheckInScreen::confirmPrice(const Reply<> &goOn)
+void CheckInScreen::confirmPrice(const Callback<> &goOn)
 {
-    const auto quoted = parked.value_or(stay->masterBase);
-    pricing.arrive();
+    const auto quoted = quotedStay.value_or(stay->masterBase);
+    pricing.setArrivalToNow();
     const auto sell = [this, quoted, goOn] {
-        parked.reset();
-        confirmNextDay(quoted, stay->masterBase, goOn);
+        quotedStay.reset();
+        confirmChangedQuote(quoted, stay->masterBase, goOn);
     };
-    pricing.confirm({asking, [this, sell] {
-                         if (steps->validateAll()) // also what has only come by now
-                             pricing.confirmRatecode({asking, sell});
-                     }});
+    pricing.validatePrice({saveContext, [this, sell] {
+                               if (steps->validateAll()) // also what has only come by now
+                                   pricing.validateRatecode({saveContext, sell});
+                           }});
 }
 
-void CheckInScreen::confirmExpected(const Reply<> &goOn) { stay->isNew() ? confirmWalkIn(*stay, goOn) : goOn(); }
+void CheckInScreen::confirmExpectedGuest(const Callback<> &goOn)
+{
+    stay->isNew() ? confirmWalkInDespiteReservation(*stay, goOn) : goOn();
+}
 
-void CheckInScreen::confirmNights(const Reply<> &goOn)
+void CheckInScreen::confirmNights(const Callback<> &goOn)
 {
     getStepValues();
     MasterUtil::prepareData(*stay);
@@ -202,60 +206,61 @@ void CheckInScreen::confirmNights(const Reply<> &goOn)
     const auto offer = [this, lengthen, goOn](const FMasterDto &typed, const FMasterDto &now) {
         // Nor are nights sold again that somebody in the room has.
         const auto ask = [=, this](const FMasterDto &room) {
-            const auto until = StayDesk::roomDays(room).dep;
+            const auto until = StayDesk::roomOccupancyPeriod(room).dep;
             if (typed.masterBase.dep.date() <= until.date())
                 return goOn();
             auto longer = typed;
             if (now.isCoGuest())
                 longer.masterBase.realRate = room.masterBase.realRate;
-            (new StayLiveView(now, longer, until))->open(nullptr, {asking, lengthen});
+            (new StayLiveView(now, longer, until))->open(nullptr, {saveContext, lengthen});
         };
-        StayDesk::loadRoom(now, {asking, ask}, tellFault(whileOpen()));
+        StayDesk::loadMainStay(now, {saveContext, ask}, showFault(openContext()));
     };
-    StayDesk::asItIs(*stay, before, {asking, offer}, tellFault(whileOpen()));
+    StayDesk::fetchCurrentStay(*stay, before, {saveContext, offer}, showFault(openContext()));
 }
 
 void CheckInScreen::send()
 {
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
-        savesByItself = false;
-        if (goesOn)
-            tell(Language::text("system_auto_save"));
+        isAutoSaveEnabled = false;
+        if (isAutoSave)
+            showStatus(Language::text("system_auto_save"));
     }
 
     setSaving(true);
     auto *save = new StaySave(*stay, stay.loaded());
-    save->then.goesOn = goesOn;
-    save->then.documents = guests->documents();
-    const auto isShown = stay.stillOn(this);
+    save->followUp.isUserBusy = isAutoSave;
+    save->followUp.documents = guests->documents();
+    const auto isShown = stay.makeStillShownCheck(this);
     const auto stays = [this, isShown](bool needsRoom) {
         if (!isShown())
             return;
-        tell({});
+        showStatus({});
         setSaving(false);
         if (needsRoom)
             chooseOtherRoom();
     };
     connect(save, &StaySave::declined, this, [stays] { stays(true); });
-    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn = goesOn](const Fault &fault) {
+    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn = isAutoSave](const Fault &fault) {
         const bool isRefused = fault.kind == Fault::Business;
         stays(goingOn && isRefused);
         if (isShown())
-            lookAgain(fault);
+            reloadAfterFailure(fault);
         if (fault.extendedData.value("field") == "dep" && isShown())
-            Q_EMIT stay.departureDoubted();
-        if (isRefused && !fault.isTold && !goingOn && isShown())
-            Q_EMIT stay.roomDoubted();
+            Q_EMIT stay.departureRejected();
+        if (isRefused && !fault.isReported && !goingOn && isShown())
+            Q_EMIT stay.roomRejected();
     });
-    connect(save, &StaySave::saved, this, [this, isShown, goingOn = goesOn](const FMasterDto &answer) {
-        guests->saved(answer);
+    connect(save, &StaySave::saved, this, [this, isShown, goingOn = isAutoSave](const FMasterDto &answer) {
+        guests->handleSaved(answer);
         if (!isShown())
             return;
         setSaving(false);
         showSaved(answer, goingOn);
         std::exchange(afterSave, {})();
     });
-    save->then.learned = {this, [this](Num guest, const auto &change) { stay.learn(guest, change); }};
-    save->begin();
+    save->followUp.onServerChange = {this,
+                                     [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
+    save->start();
 }

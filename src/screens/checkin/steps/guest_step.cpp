@@ -9,7 +9,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/cards/list_member_query_wnd.h"
@@ -22,7 +22,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/sex_button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -30,11 +30,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay, {}, new DocumentScanner)
 {}
 
-MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner)
+MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options ways, DocumentScanner *scanner)
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
-          [this](const QString &typed, const SuggestAnswer &answer) { searchName(typed, answer); }))
+          [this](const QString &typed, const SuggestCallback &answer) { searchName(typed, answer); }))
     , form(new GuestForm(nameinput))
     , warnBtn(scanner)
     , memReadCard(new MemberCardReader)
@@ -44,22 +44,22 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
-    ways.take = [this] { getPageValues(); };
-    ways.shown = [this] { return shown; };
+    ways.applyInput = [this] { getPageValues(); };
+    ways.currentGuest = [this] { return shownIndex; };
     guests = new RoomGuests(this, stay, warnBtn, ways);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
-    showKey(addBtn, Qt::ALT | Qt::Key_A);
+    showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     setTip(btn_guest_file, "guest_file_model");
     connect(form, &GuestForm::edited, this, [this] { // the summary beside it follows
         getPageValues();
-        this->stay.edited();
+        this->stay.notifyEdited();
     });
     // What was just typed may tell that they are one.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {whileOpen(), [this] { openMember(); }});
+        FieldTable::submit(this, {openContext(), [this] { openMember(); }});
     });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
@@ -68,53 +68,55 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     btn_addvip->setHidden(!isVipSystemAvailable());
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
-        btnbar->setSelectedIndex(shown);
-        FieldTable::submit(this, {whileOpen(), [this, index] {
+        btnbar->setSelectedIndex(shownIndex);
+        FieldTable::submit(this, {openContext(), [this, index] {
                                       getPageValues();
                                       showPart(index);
                                   }});
     });
-    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::typeNext);
+    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::submitAndAddGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
-    connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
-    guests->lookAfter(static_cast<QLineEdit *>(form->control("idNo")),
-                      static_cast<CardNumberInput *>(form->control("masterBase.memberNo")), [this] { return shown; });
+    connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
+    guests->attachFields(static_cast<QLineEdit *>(form->control("idNo")),
+                         static_cast<CardNumberInput *>(form->control("masterBase.memberNo")),
+                         [this] { return shownIndex; });
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
-            [this] { guests->countryLeft(shown); });
+            [this] { guests->handleCountryEdited(shownIndex); });
 
-    connect(warnBtn, &DocumentScanner::offered, this, &MasterStepContainer2::offered);
+    connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::showFoundDocuments);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
-        cardOf = guest();
-        memReadCard->due = guests->asking();
+        cardGuest = guest();
+        memReadCard->saveHold = guests->holdSave();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &read) { guests->useCard(cardOf, read); });
+            [this](const MemberWithCardDto &read) { guests->applyCard(cardGuest, read); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
-        if (index == shown)
+        if (index == shownIndex)
             showGuest();
     });
-    connect(guests, &RoomGuests::came, this, &MasterStepContainer2::showPart);
-    connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::turnTo);
+    connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showPart);
+    connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
     followLanguage(this, [this] { form->acceptValues(); });
 }
 
 void MasterStepContainer2::setPageValues()
 {
-    listenEarly();
+    updateEarlyScanning();
     // Who saves goes on with the guest they are with.
     const auto id = stay->masterBase.id;
     const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
     shownStay = id;
-    shown = goesOn ? std::min(shown, guests->count() - 1) : 0;
+    shownIndex = goesOn ? std::min(shownIndex, guests->count() - 1) : 0;
     const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(form->control("sex"))->setRows(sexes);
     // A new guest has the first one until another is chosen.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
-        stay.learn([&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
+        stay.applyServerChange(
+            [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
     showGuests();
-    show(shown);
+    showGuestAt(shownIndex);
     lock();
 }
 
@@ -125,25 +127,25 @@ void MasterStepContainer2::showGuests()
     for (int i = 1; i <= count; ++i)
         numbers.append(QString::number(i));
     btnbar->setTexts(numbers);
-    btnbar->setSelectedIndex(shown);
+    btnbar->setSelectedIndex(shownIndex);
     btnbar->setVisible(count > 1);
     subBtn->setVisible(count > 1);
 }
 
-void MasterStepContainer2::show(int index)
+void MasterStepContainer2::showGuestAt(int index)
 {
-    shown = index;
+    shownIndex = index;
     btnbar->setSelectedIndex(index);
-    remark(form->control("idNo"), {}); // it was about the guest before
+    showFieldHint(form->control("idNo"), {}); // it was about the guest before
     showGuest();
 }
 
 void MasterStepContainer2::showPart(int index)
 {
-    if (index == shown || index >= guests->count())
+    if (index == shownIndex || index >= guests->count())
         return;
-    show(index);
-    stay.edited();
+    showGuestAt(index);
+    stay.notifyEdited();
 }
 
 void MasterStepContainer2::showGuest()
@@ -154,45 +156,45 @@ void MasterStepContainer2::showGuest()
     setTip(btn_addvip, guest().masterBase.memberNo.isEmpty() ? "dev_vip" : "look_vip_msg");
 }
 
-void MasterStepContainer2::getPageValues() { form->take(guest()); }
+void MasterStepContainer2::getPageValues() { form->writeTo(guest()); }
 
-void MasterStepContainer2::listen(QObject *owner)
+void MasterStepContainer2::listenForDocuments(QObject *owner)
 {
     screen = owner;
-    listenEarly();
+    updateEarlyScanning();
 }
 
 // Whoever is due may stand at the desk, and lays it down at once.
-void MasterStepContainer2::listenEarly()
+void MasterStepContainer2::updateEarlyScanning()
 {
     const bool isDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
-    const bool isEarly = screen && isDue && StayDesk::isExpected(*stay);
-    if (isEarly == bool(listening))
+    const bool isEarly = screen && isDue && StayDesk::isAwaitingCheckIn(*stay);
+    if (isEarly == bool(earlyScanContext))
         return;
-    delete listening;
+    delete earlyScanContext;
     if (isEarly)
-        guests->open(listening = new QObject(screen));
+        guests->openScanner(earlyScanContext = new QObject(screen));
     else if (openFlag())
-        guests->open(whileOpen());
+        guests->openScanner(openContext());
 }
 
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    form->follow(guest());
+    form->showExternalChanges(guest());
     lock();
-    listening ? warnBtn->lookForDocuments() : guests->open(whileOpen());
+    earlyScanContext ? warnBtn->requestDocuments() : guests->openScanner(openContext());
     if (!memReadCard->isHidden())
-        memReadCard->open(whileOpen());
-    EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
-        guests->useCard(guest(), action, value(card, "card_no").toString());
+        memReadCard->open(openContext());
+    EventLocator::listen(EventTypes::MAINVIPSEL, openContext(), [this](const QString &action, const QVariant &card) {
+        guests->applyCard(guest(), action, value(card, "card_no").toString());
     });
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
 void MasterStepContainer2::lock()
 {
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     form->lock(locks);
     for (QPushButton *button : {addBtn, subBtn, btn_addvip, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(!locks.all);
@@ -203,98 +205,98 @@ void MasterStepContainer2::closed()
 {
     StayStep::closed();
     form->acceptValues();
-    form->showMore(false);
+    form->showMoreFields(false);
 }
 
 void MasterStepContainer2::addGuest()
 {
     if (guests->add())
-        turnTo(guests->count() - 1);
+        switchToGuest(guests->count() - 1);
 }
 
-void MasterStepContainer2::typeNext()
+void MasterStepContainer2::submitAndAddGuest()
 {
-    FieldTable::submit(this, {whileOpen(), [this] { addGuest(); }});
+    FieldTable::submit(this, {openContext(), [this] { addGuest(); }});
 }
 
 void MasterStepContainer2::removeGuest()
 {
-    if (guests->count() > 1 && guest().isRoomMain())
+    if (guests->count() > 1 && guest().isMainGuest())
         TheAlert::show(Language::text("main_guest_not_delete"));
     else if (guests->count() > 1)
-        guests->remove(shown);
+        guests->remove(shownIndex);
 }
 
-void MasterStepContainer2::turnTo(int index)
+void MasterStepContainer2::switchToGuest(int index)
 {
-    shown = index;
+    shownIndex = index;
     showGuests();
-    form->showMore(false);
-    show(index);
-    stay.edited();
+    form->showMoreFields(false);
+    showGuestAt(index);
+    stay.notifyEdited();
     nameinput->setFocus();
 }
 
 QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }
 
-void MasterStepContainer2::saved(const FMasterDto &answer) { guests->saved(answer); }
+void MasterStepContainer2::handleSaved(const FMasterDto &answer) { guests->handleSaved(answer); }
 
-void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
+void MasterStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documents)
 {
-    onScanner.clear();
+    foundDocuments.clear();
     for (const auto &document : documents)
-        onScanner.append(MasterUtil::asRow(document));
+        foundDocuments.append(MasterUtil::documentToRow(document));
     if (nameinput->text().isEmpty())
-        nameinput->setSuggestDatas(onScanner);
+        nameinput->setSuggestDatas(foundDocuments);
     else
-        nameinput->forgetSuggestDatas(); // those for no name may be older
+        nameinput->invalidateSuggestDatas(); // those for no name may be older
 }
 
 // A name that is being typed finds those who were here before.
-void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer &answer)
+void MasterStepContainer2::searchName(const QString &typed, const SuggestCallback &answer)
 {
     if (typed.isEmpty())
-        return answer(onScanner);
+        return answer(foundDocuments);
     if (typed.size() == 1)
         return answer({});
     findName(typed.trimmed(), answer);
 }
 
-void MasterStepContainer2::findName(const QString &typed, const SuggestAnswer &answer)
+void MasterStepContainer2::findName(const QString &typed, const SuggestCallback &answer)
 {
-    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed), answer);
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(typed), answer);
 }
 
-void MasterStepContainer2::nameLeft()
+void MasterStepContainer2::handleNameEdited()
 {
     // Another person may have the same name: only who was picked from the list is meant.
-    const auto chosen = nameinput->panel()->isTouched() ? nameinput->selectedItem() : QVariant();
+    const auto chosen = nameinput->panel()->isChosenByUser() ? nameinput->selectedItem() : QVariant();
     if (chosen.isValid())
-        guests->become(shown, chosen);
+        guests->setIdentity(shownIndex, chosen);
     else
-        guests->nameLeft(shown);
+        guests->handleNameEdited(shownIndex);
 }
 
 bool MasterStepContainer2::validate()
 {
     form->acceptValues();
     for (int i = 0; i < guests->count(); ++i) {
-        const auto fault = guests->faultOf(i);
+        const auto fault = guests->validateGuest(i);
         if (!fault.field)
             continue;
-        form->showMore(false);
+        form->showMoreFields(false);
         showPart(i);
-        return refuseField(form->control(fault.field), fault.text);
+        return rejectField(form->control(fault.field), fault.text);
     }
     return true;
 }
 
-void MasterStepContainer2::confirm(const Reply<> &allowed) { guests->confirm(allowed); }
+void MasterStepContainer2::confirm(const Callback<> &allowed) { guests->confirm(allowed); }
 
 void MasterStepContainer2::openMember()
 {
     getPageValues();
-    const auto mode = option("member", "interface_mod");
+    const auto mode = optionValue("member", "interface_mod");
     if (mode == u"SHVQ" || mode == u"SIEBEL")
         return applyForCard();
     const auto asked = guest();
@@ -303,8 +305,8 @@ void MasterStepContainer2::openMember()
     registerMember(asked.masterGuest, asked.masterBase.salesman,
                    {this,
                     [this, asked](const QString &cardNo) {
-                        around(btn_addvip)->restOn(btn_addvip); // another Enter may be on its way
-                        guests->useCard(asked, "self", cardNo);
+                        containerOf(btn_addvip)->parkFocusOn(btn_addvip); // another Enter may be on its way
+                        guests->applyCard(asked, "self", cardNo);
                     }},
                    warnBtn);
 }
@@ -316,18 +318,19 @@ void MasterStepContainer2::applyForCard()
                           : person.idNo.isEmpty() ? "vqcard_member_idno"
                                                   : nullptr;
     if (missing)
-        return void(refuseField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
-    TheAlert::offer(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
-                    {this, [this, person] {
-                         CardFacadeService::vqApplySliverCard(
-                             person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
-                     }});
+        return void(rejectField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
+    TheAlert::confirmDefaultNo(
+        LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
+        {this, [this, person] {
+             CardFacadeService::vqApplySliverCard(
+                 person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+         }});
 }
 
 void MasterStepContainer2::openProfile()
 {
     GuestInfoFacadeService::findDtoById(guest().masterGuest.profileId, {},
-                                        {whileOpen(), [](const std::optional<GuestInfoDto> &profile) {
+                                        {openContext(), [](const std::optional<GuestInfoDto> &profile) {
                                              if (profile)
                                                  Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
                                                                    QVariant::fromValue(*profile));

@@ -15,7 +15,7 @@
 #include "screens/stay/record/master_detail_client.h"
 #include "screens/stay/record/summaries.h"
 #include "ui/forms/layout.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 
 #include <QPushButton>
 
@@ -28,8 +28,8 @@ FMasterClient::FMasterClient()
     auto *money = new StepReciveMoney(stay);
     auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
-        if (const auto page = Views::preferred(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
-            Views::openClient(page, handOver());
+        if (const auto page = Views::preferredScreen(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
+            Views::openClient(page, handoverData());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
                               QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
@@ -49,42 +49,43 @@ FMasterClient::FMasterClient()
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
-        if (savesByItself)
+        if (isAutoSaveEnabled)
             save(true);
         else
             saveBtn->setFocus(Qt::TabFocusReason);
     });
-    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        steps->reach(StaticConst::MASTER_STEP2, [this] { guestStep->typeNext(); }); // a new stay needs its room first
+    bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
+        steps->runInStep(StaticConst::MASTER_STEP2,
+                         [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
     });
-    shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->reach(StaticConst::MASTER_STEP6); });
+    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->runInStep(StaticConst::MASTER_STEP6); });
     const auto act = [this, actionStep](const char *action) {
         // A new stay has none yet.
-        steps->reach(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
+        steps->runInStep(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
-        shortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
-    connect(&stay, &ShownStay::linksAsked, this, [act] { act("join_house"); });
-    shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
-        steps->reach(StaticConst::MASTER_STEP6, [folio] { folio->post(); }); // a new stay has none yet
+        bindShortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
+    connect(&stay, &ShownStay::roomLinkingRequested, this, [act] { act("join_house"); });
+    bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
+        steps->runInStep(StaticConst::MASTER_STEP6, [folio] { folio->postCharge(); }); // a new stay has none yet
     });
 }
 
 void FMasterClient::opened()
 {
     CheckInScreen::opened();
-    guestStep->listen(whileOpen());
+    guestStep->listenForDocuments(openContext());
 }
 
 QString FMasterClient::firstStep() const
 {
-    return stay.shared()->isNew()                               ? StaticConst::MASTER_STEP1
-           : stay.shared()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // where "Check in" is
-                                                                : StaticConst::MASTER_STEP6;
+    return stay.sharedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
+           : stay.sharedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // where "Check in" is
+                                                                      : StaticConst::MASTER_STEP6;
 }
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
@@ -92,23 +93,24 @@ void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_S
 void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
 {
     const bool wasNew = stay->isNew();
-    const bool depositAsked = StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
-                              !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
+    const bool depositAsked = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
+                              !StayMark::requiresDeposit(stay.loaded().masterBase.extraFlag);
     QStringList newcomers;
     auto typed = *stay, before = stay.loaded();
-    StayDesk::settleGuests(typed, before, answer);
+    StayDesk::reconcileGuests(typed, before, answer);
     if (wasNew)
-        newcomers << answer.called();
+        newcomers << answer.displayName();
     else if (answer.masterBase.sta == StaySta::IN_HOUSE) // whoever was added is in with that
         for (const auto &sharer : std::as_const(typed.masterLiveList))
             if (sharer.isNew())
-                newcomers << sharer.called();
+                newcomers << sharer.displayName();
     auto record = answer;
     if (wasNew || goingOn || depositAsked)
         record.selectedStepName = StaticConst::MASTER_STEP4;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = steps->selectedStepName();
-    show(record);
-    tellSaved(newcomers.isEmpty() ? Language::text("comm_save_success")
-                                  : LanguageUtil::getMessage(Language::text("stay_checked_in"), newcomers.join(", ")));
+    showRecord(record);
+    showSaveResult(newcomers.isEmpty()
+                       ? Language::text("comm_save_success")
+                       : LanguageUtil::getMessage(Language::text("stay_checked_in"), newcomers.join(", ")));
 }

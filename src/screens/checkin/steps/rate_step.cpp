@@ -11,8 +11,8 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    auto form = fields->rates->form(2);
-    fields->sales->addTo(form.operator->(), 2);
+    auto form = fields->rateFields->form(2);
+    fields->salesFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(fields, &RateFields::nightsEdited, this,
@@ -31,11 +31,14 @@ void MasterStepContainer3::opened()
 }
 
 // What a card brings is looked at once it is there, before anything is sent.
-bool MasterStepContainer3::validate() { return waitsForAnswer() || check({fields->rates, fields->sales}); }
+bool MasterStepContainer3::validate()
+{
+    return isAwaitingReply() || validateForms({fields->rateFields, fields->salesFields});
+}
 
-bool MasterStepContainer3::waitsForAnswer() const { return pricing.isRatecodeAwaited(); }
+bool MasterStepContainer3::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
-bool MasterStepContainer3::closing()
+bool MasterStepContainer3::canLeave()
 {
     getPageValues();
     if (!validate())
@@ -44,4 +47,4 @@ bool MasterStepContainer3::closing()
     return true;
 }
 
-void MasterStepContainer3::confirm(const Reply<> &allowed) { pricing.confirm(allowed); }
+void MasterStepContainer3::confirm(const Callback<> &allowed) { pricing.validatePrice(allowed); }

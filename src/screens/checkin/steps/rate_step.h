@@ -17,10 +17,10 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    bool closing() override;
-    bool waitsForAnswer() const override;
+    bool canLeave() override;
+    bool isAwaitingReply() const override;
     // Whether the user may give this price; the answer may need the server.
-    void confirm(const Reply<> &allowed) override;
+    void confirm(const Callback<> &allowed) override;
 
 Q_SIGNALS:
     // The user goes on, and everything that a stay needs is there.

@@ -11,9 +11,9 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
     , fields(new RoomFields(this, stay, pricing))
 {
-    auto form = fields->days->form();
-    fields->room->addTo(form.operator->(), 2);
-    fields->change->addTo(form.operator->(), 2);
+    auto form = fields->dateFields->form();
+    fields->roomFields->addTo(form.operator->(), 2);
+    fields->roomChangeFields->addTo(form.operator->(), 2);
     Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 
@@ -25,19 +25,19 @@ void MasterStepContainer1::opened()
 {
     stay->selectedStepName = stepName;
     fields->opened();
-    auto *first = fields->first();
+    auto *first = fields->firstField();
     first->setFocus(Qt::TabFocusReason);
     selectText(first);
 }
 
-bool MasterStepContainer1::validate() { return fields->checkDays() && check(fields->forms()); }
+bool MasterStepContainer1::validate() { return fields->checkDays() && validateForms(fields->forms()); }
 
 // Once the room is chosen, Enter after the nights goes on to the guest.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        leftReason(fields->livedayNum).isEmpty() && fields->isRight())
-        StepContainer::of(this)->moveOn();
+        fieldError(fields->livedayNum).isEmpty() && fields->isValid())
+        StepContainer::of(this)->goToNextStep();
     else
         StayStep::keyPressEvent(event);
 }

@@ -14,9 +14,9 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/refusal.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -40,20 +40,20 @@ QLabel *label(const QString &text) { return new QLabel(text); }
 
 StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until)
     : ResultPanel("stay_longer_title")
-    , before(before)
-    , now(now)
-    , from(std::max(until, now.masterBase.arr))
-    , rate(new NumericTextinput({.fromZero = true}))
+    , storedStay(before)
+    , editedStay(now)
+    , firstNight(std::max(until, now.masterBase.arr))
+    , rate(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
-    , rule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
+    , priceRule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , sum(new QLabel)
 {
     const auto &base = before.masterBase;
     rate->setValue(now.masterBase.realRate.toDouble());
     setLocked(rate, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(now.masterBase.dep);
-    newDep->setSelectableRange({from.date(), {}});
-    rule->setSelectedIndex(option("walkin", "stay_rate_rule") == u"1");
+    newDep->setSelectableRange({firstNight.date(), {}});
+    priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setLook(sum, "title");
 
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
@@ -61,19 +61,19 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
                 "arriving_colon", label(DateUtils::format(base.arr, minute)), "leaving_colon",
                 label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(now)), br,
                 "stay_longer_until", newDep, "stay_longer_rate", rate},
-           Row{rule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
+           Row{priceRule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
            okCancel([this] { confirm(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
-        prices.reset();
+        ratePrices.reset();
         showSum();
     });
     connect(rate, &NumericTextinput::valueChanged, this, &StayLiveView::showSum);
-    connect(rule, &ButtonBar::changed, this, &StayLiveView::showSum);
+    connect(priceRule, &ButtonBar::changed, this, &StayLiveView::showSum);
     showSum();
 }
 
-void StayLiveView::focusStart()
+void StayLiveView::setInitialFocus()
 {
     QWidget *next = isLocked(rate) ? defaultButton() : static_cast<QWidget *>(rate);
     next->setFocus(Qt::TabFocusReason);
@@ -83,7 +83,7 @@ void StayLiveView::focusStart()
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     if (isLocked(rate) && !event->text().isEmpty() && event->text()[0].isDigit())
-        TypedAhead::refuse(Language::text("no_authority_access"));
+        TypeAhead::rejectTyping(Language::text("no_authority_access"));
     else
         ResultPanel::keyPressEvent(event);
 }
@@ -92,28 +92,28 @@ void StayLiveView::keyPressEvent(QKeyEvent *event)
 void StayLiveView::closeRequested()
 {
     ResultPanel::closeRequested();
-    sayNotSaved();
+    showNotSavedToast();
 }
 
 // Hours have no price in the rate code's calendar.
-bool StayLiveView::byRatecode() const { return rule->selectedIndex() == 1 && !before.isDayuse(); }
+bool StayLiveView::usesRateCode() const { return priceRule->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
 QList<RsvRate> StayLiveView::nights() const
 {
-    return addedNights(from, newDep->selectedDate(), rate->value(),
-                       byRatecode() ? prices.value_or(QList<CodeRatecodeDetail>()) : QList<CodeRatecodeDetail>());
+    return addedNights(firstNight, newDep->selectedDate(), rate->value(),
+                       usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>()) : QList<CodeRatecodeDetail>());
 }
 
-void StayLiveView::withPrices(const std::function<void()> &goOn, const Reply<Fault> &failed)
+void StayLiveView::runWithPrices(const std::function<void()> &goOn, const Callback<Fault> &failed)
 {
-    if (prices)
+    if (ratePrices)
         return goOn();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-        now.masterBase.ratecode, from.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        pricedRmtype(now), {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
-                                    prices = found;
-                                    goOn();
-                                })},
+        editedStay.masterBase.ratecode, firstNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
+        pricedRmtype(editedStay), {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
+                                           ratePrices = found;
+                                           goOn();
+                                       })},
         failed);
 }
 
@@ -127,22 +127,22 @@ void StayLiveView::showSum()
         sum->setText(
             LanguageUtil::getMessage(Language::text("stay_longer_sum"), QString::number(all.size()), total.toString()));
     };
-    latest.forget();
-    if (!byRatecode() || !newDep->selectedDate().isValid())
+    latest.discardPending();
+    if (!usesRateCode() || !newDep->selectedDate().isValid())
         return show();
-    const LookUp background(this);
-    withPrices(show);
+    const LookupScope background(this);
+    runWithPrices(show);
 }
 
 void StayLiveView::showNights()
 {
     if (!newDep->selectedDate().isValid())
         return;
-    withPrices([this] {
-        auto all = addedNights(from, newDep->selectedDate(), rate->value(), *prices);
+    runWithPrices([this] {
+        auto all = addedNights(firstNight, newDep->selectedDate(), rate->value(), *ratePrices);
         for (auto &night : all)
             night.type = MarketActivityConstant::DIS_RMFEE;
-        (new ResrvEditRsvRateCalloutPanel(before, prices->isEmpty() ? QList<RsvRate>() : all, false))
+        (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : all, false))
             ->open(nullptr, true);
     });
 }
@@ -150,39 +150,40 @@ void StayLiveView::showNights()
 void StayLiveView::confirm()
 {
     const auto day = newDep->selectedDate().date();
-    if (!day.isValid() || day <= from.date())
+    if (!day.isValid() || day <= firstNight.date())
         return newDep->setFocus();
-    const auto done = [this, day] { finish({momentAt(day, now.masterBase.dep.time()), nights()}); };
+    const auto done = [this, day] { finish({dateTimeAt(day, editedStay.masterBase.dep.time()), nights()}); };
     const auto withRate = [this, done] {
         if (rate->text().trimmed().isEmpty())
-            return void(refuseField(rate, "houseprice_input_illeg"));
-        allow(done);
+            return void(rejectField(rate, "houseprice_input_illeg"));
+        checkPriceAllowed(done);
     };
-    if (!byRatecode())
+    if (!usesRateCode())
         return withRate();
     // The rate that was typed is for the nights without a price.
-    withPrices([this, day, done, withRate] {
-        for (auto night = from.date(); night < day; night = night.addDays(1))
-            if (std::none_of(prices->begin(), prices->end(),
+    runWithPrices([this, day, done, withRate] {
+        for (auto night = firstNight.date(); night < day; night = night.addDays(1))
+            if (std::none_of(ratePrices->begin(), ratePrices->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
                 return withRate();
         done();
     });
 }
 
-void StayLiveView::allow(const std::function<void()> &allowed)
+void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
 {
-    if (before.isDayuse() || now.masterBase.ratecode.isEmpty())
+    if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
-    withPrices([this, allowed] {
-        const auto doubted = doubtedNight(rate->value(), now.masterBase.realRate, *prices);
+    runWithPrices([this, allowed] {
+        const auto doubted = nightRequiringApproval(rate->value(), editedStay.masterBase.realRate, *ratePrices);
         if (!doubted)
             return allowed();
-        UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(now), now.masterBase.ratecode, doubted->date,
-                                                   rate->value(), {this, [this, allowed](bool may) {
-                                                                       if (may)
-                                                                           return allowed();
-                                                                       refuseField(rate, "price_not_allow_beyond");
-                                                                   }});
+        UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(editedStay), editedStay.masterBase.ratecode,
+                                                   doubted->date, rate->value(),
+                                                   {this, [this, allowed](bool may) {
+                                                        if (may)
+                                                            return allowed();
+                                                        rejectField(rate, "price_not_allow_beyond");
+                                                    }});
     });
 }

@@ -27,26 +27,26 @@ public:
     StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until);
 
 protected:
-    void focusStart() override;
+    void setInitialFocus() override;
     void keyPressEvent(QKeyEvent *event) override;
     void closeRequested() override;
 
 private:
-    bool byRatecode() const;
+    bool usesRateCode() const;
     QList<RsvRate> nights() const;
     // Goes on with the prices of the rate code.
-    void withPrices(const std::function<void()> &goOn, const Reply<Fault> &failed = {});
+    void runWithPrices(const std::function<void()> &goOn, const Callback<Fault> &failed = {});
     void showSum();
     void showNights();
     void confirm();
-    void allow(const std::function<void()> &allowed);
+    void checkPriceAllowed(const std::function<void()> &allowed);
 
-    const FMasterDto before, now;
-    const QDateTime from; // the first added night: a reserved stay may only be on other days
+    const FMasterDto storedStay, editedStay;
+    const QDateTime firstNight; // the first added night: a reserved stay may only be on other days
     NumericTextinput *rate;
     CDateInput *newDep;
-    ButtonBar *rule;
+    ButtonBar *priceRule;
     QLabel *sum;
-    std::optional<QList<CodeRatecodeDetail>> prices; // up to the chosen day
-    Latest latest;
+    std::optional<QList<CodeRatecodeDetail>> ratePrices; // up to the chosen day
+    StaleReplyFilter latest;
 };

@@ -8,7 +8,7 @@ void PriceModel::setLines(const QList<RoomPriceVO> &newLines)
 {
     beginResetModel();
     lines = newLines;
-    codes = priceColumns(lines);
+    rateColumns = priceColumns(lines);
     endResetModel();
 }
 
@@ -20,11 +20,11 @@ QStringList PriceModel::roomTypes() const
     return types;
 }
 
-QModelIndex PriceModel::cell(const QString &ratecode, const QString &roomType) const
+QModelIndex PriceModel::findCell(const QString &ratecode, const QString &roomType) const
 {
-    const auto code = std::ranges::find(codes, ratecode, &PriceColumn::code);
+    const auto code = std::ranges::find(rateColumns, ratecode, &PriceColumn::code);
     const int line = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(line, roomColumns + int(code - codes.begin()));
+    return index(line, roomColumns + int(code - rateColumns.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const
@@ -33,7 +33,7 @@ QVariant PriceModel::data(const QModelIndex &index, int role) const
     const auto price = line.prices.value(ratecode(index.column()));
     if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
         return index.column() == 0   ? line.roomType
-               : index.column() == 1 ? LanguageUtil::localName(line.roomDesc, line.roomDescEn)
+               : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
                                      : price.price();
     if (role == Qt::TextAlignmentRole)
         return int(Qt::AlignVCenter | (index.column() >= roomColumns           ? Qt::AlignRight

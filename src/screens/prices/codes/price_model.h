@@ -16,19 +16,19 @@ public:
     void setLines(const QList<RoomPriceVO> &lines);
     const RoomPriceVO &line(int row) const { return lines[row]; }
     QStringList roomTypes() const;
-    QString ratecode(int column) const { return codes.value(column - roomColumns).code; }
+    QString ratecode(int column) const { return rateColumns.value(column - roomColumns).code; }
     // The first one of the rate code where it has none for this room type; none where it isn't listed itself.
-    QModelIndex cell(const QString &ratecode, const QString &roomType) const;
+    QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(lines.size()); }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() || lines.isEmpty() ? 0 : roomColumns + int(codes.size());
+        return parent.isValid() || lines.isEmpty() ? 0 : roomColumns + int(rateColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
     QList<RoomPriceVO> lines;
-    QList<PriceColumn> codes;
+    QList<PriceColumn> rateColumns;
 };

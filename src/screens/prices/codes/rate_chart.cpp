@@ -14,7 +14,7 @@
 
 namespace {
 
-QColor colourOf(qsizetype series)
+QColor seriesColour(qsizetype series)
 {
     static constexpr QRgb colours[] = {0x2F92E7, 0xE74E8F, 0x5E9A3A, 0xB07800, 0x7A5AE5, 0x008C8C, 0xC62828, 0x566271};
     return QColor::fromRgb(colours[size_t(series) % std::size(colours)]);
@@ -27,7 +27,7 @@ std::optional<double> figure(const QVariant &row, const QString &series)
 }
 
 // 1, 2 or 5 with as many zeros as it takes for a handful of lines.
-double stepFor(double range)
+double gridLineStep(double range)
 {
     const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5})
@@ -44,10 +44,10 @@ LineChart::LineChart()
     setMinimumHeight(Theme::size(200));
 }
 
-void LineChart::show(const PriceChart &newChart)
+void LineChart::setChart(const PriceChart &newChart)
 {
     chart = newChart;
-    pointed = -1;
+    highlightedRow = -1;
     std::optional<double> lowest, highest;
     for (const auto &row : std::as_const(chart.rows))
         for (const auto &series : std::as_const(chart.series))
@@ -55,29 +55,29 @@ void LineChart::show(const PriceChart &newChart)
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
-    const double step = stepFor(highest.value_or(1) - lowest.value_or(0));
-    least = std::floor(lowest.value_or(0) / step) * step;
-    most = std::max(least + step, std::ceil(highest.value_or(1) / step) * step);
+    const double step = gridLineStep(highest.value_or(1) - lowest.value_or(0));
+    minPrice = std::floor(lowest.value_or(0) / step) * step;
+    maxPrice = std::max(minPrice + step, std::ceil(highest.value_or(1) / step) * step);
     update();
 }
 
-QRectF LineChart::plot() const
+QRectF LineChart::plotArea() const
 {
     const int lines = (int(chart.series.size()) + 3) / 4;
     return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * lines), -Theme::size(16), -Theme::size(28));
 }
 
-double LineChart::x(qsizetype row) const
+double LineChart::xForRow(qsizetype row) const
 {
-    const auto area = plot();
+    const auto area = plotArea();
     return chart.rows.size() < 2 ? area.center().x()
                                  : area.left() + area.width() * double(row) / double(chart.rows.size() - 1);
 }
 
-double LineChart::y(double price) const
+double LineChart::yForPrice(double price) const
 {
-    const auto area = plot();
-    return area.bottom() - area.height() * (price - least) / (most - least);
+    const auto area = plotArea();
+    return area.bottom() - area.height() * (price - minPrice) / (maxPrice - minPrice);
 }
 
 void LineChart::paintEvent(QPaintEvent *)
@@ -87,28 +87,29 @@ void LineChart::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(Theme::font(Theme::Secondary));
-    const auto area = plot();
+    const auto area = plotArea();
     const auto &metrics = painter.fontMetrics();
 
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (double price = least, step = stepFor(most - least); price <= most; price += step) {
-        painter.fillRect(QRectF(area.left(), y(price), area.width(), 1), Theme::colour(Theme::Line));
-        painter.drawText(QRectF(0, y(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
-                         Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
+    for (double price = minPrice, step = gridLineStep(maxPrice - minPrice); price <= maxPrice; price += step) {
+        painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
+        painter.drawText(
+            QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
+            Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
     }
     const auto label = [&](qsizetype row) { return value(chart.rows[row], "date").toString().mid(5); };
     const int room = metrics.horizontalAdvance("00-00") + Theme::size(10);
     const auto every = std::max<qsizetype>(1, qsizetype(std::ceil(double(chart.rows.size() * room) / area.width())));
     for (qsizetype row = 0; row < chart.rows.size(); row += every)
-        painter.drawText(QRectF(x(row) - room / 2., area.bottom() + Theme::size(6), room, metrics.height()),
+        painter.drawText(QRectF(xForRow(row) - room / 2., area.bottom() + Theme::size(6), room, metrics.height()),
                          Qt::AlignCenter, label(row));
-    if (pointed >= 0) {
-        const QRectF day(x(pointed) - room / 2., area.bottom() + Theme::size(4), room,
+    if (highlightedRow >= 0) {
+        const QRectF day(xForRow(highlightedRow) - room / 2., area.bottom() + Theme::size(4), room,
                          metrics.height() + Theme::size(4));
-        painter.fillRect(QRectF(x(pointed), area.top(), 1, area.height()), Theme::colour(Theme::Accent));
+        painter.fillRect(QRectF(xForRow(highlightedRow), area.top(), 1, area.height()), Theme::colour(Theme::Accent));
         painter.fillRect(day, Theme::colour(Theme::Accent));
         painter.setPen(Theme::colour(Theme::OnAccent));
-        painter.drawText(day, Qt::AlignCenter, label(pointed));
+        painter.drawText(day, Qt::AlignCenter, label(highlightedRow));
     }
 
     for (qsizetype i = 0; i < chart.series.size(); ++i) {
@@ -116,27 +117,28 @@ void LineChart::paintEvent(QPaintEvent *)
         QPainterPath line;
         bool isBroken = true;
         painter.setPen(Qt::NoPen);
-        painter.setBrush(colourOf(i));
+        painter.setBrush(seriesColour(i));
         for (qsizetype row = 0; row < chart.rows.size(); ++row) {
             const auto price = figure(chart.rows[row], series);
             if (price) {
-                const QPointF point(x(row), y(*price));
+                const QPointF point(xForRow(row), yForPrice(*price));
                 std::exchange(isBroken, false) ? line.moveTo(point) : line.lineTo(point);
-                const double radius = Theme::size(row == pointed ? 4 : 2);
+                const double radius = Theme::size(row == highlightedRow ? 4 : 2);
                 painter.drawEllipse(point, radius, radius);
             }
             isBroken |= !price;
         }
         painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(colourOf(i), Theme::size(2)));
+        painter.setPen(QPen(seriesColour(i), Theme::size(2)));
         painter.drawPath(line);
 
         // The name with its price on the day that is pointed at, else the first one.
         const double width = (this->width() - Theme::size(16)) / 4.;
         const QRectF entry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
                            Theme::size(20));
-        painter.fillRect(QRectF(entry.left(), entry.center().y() - 1, Theme::size(12), Theme::size(3)), colourOf(i));
-        const auto price = figure(chart.rows[std::max(0, pointed)], series);
+        painter.fillRect(QRectF(entry.left(), entry.center().y() - 1, Theme::size(12), Theme::size(3)),
+                         seriesColour(i));
+        const auto price = figure(chart.rows[std::max(0, highlightedRow)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
         painter.drawText(entry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
@@ -148,27 +150,28 @@ void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
     int nearest = -1;
     for (int row = 0; row < chart.rows.size(); ++row)
-        if (nearest < 0 || std::abs(x(row) - event->position().x()) < std::abs(x(nearest) - event->position().x()))
+        if (nearest < 0 ||
+            std::abs(xForRow(row) - event->position().x()) < std::abs(xForRow(nearest) - event->position().x()))
             nearest = row;
-    point(nearest);
+    highlightDay(nearest);
     if (nearest < 0)
         return;
     QString tip;
     double distance = Theme::size(16);
     for (const auto &series : std::as_const(chart.series))
         if (const auto price = figure(chart.rows[nearest], series);
-            price && std::abs(y(*price) - event->position().y()) < distance) {
-            distance = std::abs(y(*price) - event->position().y());
-            tip = PriceChart::tip(chart.rows[nearest], series);
+            price && std::abs(yForPrice(*price) - event->position().y()) < distance) {
+            distance = std::abs(yForPrice(*price) - event->position().y());
+            tip = PriceChart::tooltip(chart.rows[nearest], series);
         }
     QToolTip::showText(event->globalPosition().toPoint(), tip, this);
 }
 
-void LineChart::leaveEvent(QEvent *) { point(-1); }
+void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
 
-void LineChart::point(int row)
+void LineChart::highlightDay(int row)
 {
-    if (std::exchange(pointed, row) != row)
+    if (std::exchange(highlightedRow, row) != row)
         update();
 }
 
@@ -201,5 +204,5 @@ void ListRatecodeChart::query()
 {
     RatecodeFacadeService::listPriceChart(
         {}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
-        {this, latest([this](const QVariantList &rows) { lc->show(PriceChart::of(rows)); })});
+        {this, latest([this](const QVariantList &rows) { lc->setChart(PriceChart::of(rows)); })});
 }

@@ -13,7 +13,7 @@ class LineChart : public QWidget
 
 public:
     LineChart();
-    void show(const PriceChart &chart);
+    void setChart(const PriceChart &chart);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -21,14 +21,14 @@ protected:
     void leaveEvent(QEvent *event) override;
 
 private:
-    QRectF plot() const;
-    double x(qsizetype row) const;
-    double y(double price) const;
-    void point(int row);
+    QRectF plotArea() const;
+    double xForRow(qsizetype row) const;
+    double yForPrice(double price) const;
+    void highlightDay(int row);
 
     PriceChart chart;
-    double least = 0, most = 1;
-    int pointed = -1; // the day under the pointer
+    double minPrice = 0, maxPrice = 1;
+    int highlightedRow = -1; // the day under the pointer
 };
 
 // How prices go over the next days.
@@ -47,5 +47,5 @@ private:
     DateField *startDate, *endDate;
     QRadioButton *typeTI;
     LineChart *lc;
-    Latest latest;
+    StaleReplyFilter latest;
 };

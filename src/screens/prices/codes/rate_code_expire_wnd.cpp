@@ -17,18 +17,18 @@ const QString title = QStringLiteral("the_following_prices_will_be_expired_pleas
 
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
-    const LookUp background(UserManager::whileLoggedIn());
+    const LookupScope background(UserManager::sessionContext());
     FRoomFacadeService::checkRateCodeExpireDate(
-        {}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
+        {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
                  if (prices.isEmpty())
-                     return NoticeBar::takeBack(title);
+                     return NoticeBar::removeNotice(title);
                  const auto show = [prices] {
                      auto *window = new RateCodeExpireWnd;
                      window->dg->setRows(prices);
                      window->open(nullptr, true);
                  };
-                 NoticeBar::say(title, Language::text(title),
-                                {{"is_show", {UserManager::whileLoggedIn(), show}}, {"okLabel"}});
+                 NoticeBar::showNotice(title, Language::text(title),
+                                       {{"is_show", {UserManager::sessionContext(), show}}, {"okLabel"}});
              }});
 }
 
@@ -43,18 +43,18 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     showCloseButton(true);
     for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
         part->installEventFilter(this);
-    connect(dg, &Grid::picked, this, &RateCodeExpireWnd::setPrices);
+    connect(dg, &Grid::picked, this, &RateCodeExpireWnd::openPriceScreen);
 }
 
 bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() != QEvent::MouseButtonDblClick)
         return CalloutPanel::eventFilter(object, event);
-    setPrices();
+    openPriceScreen();
     return true;
 }
 
-void RateCodeExpireWnd::setPrices()
+void RateCodeExpireWnd::openPriceScreen()
 {
     if (openScreen(StaticConst::CLIENT_ROOM_PRICE))
         close();

@@ -17,7 +17,7 @@ protected:
 
 private:
     RateCodeExpireWnd();
-    void setPrices();
+    void openPriceScreen();
 
     Grid *const dg;
 };

@@ -25,35 +25,35 @@ namespace {
 int maxDays()
 {
     bool isNumber = false;
-    const int days = option("ratecode", "max_days").toInt(&isNumber);
+    const int days = optionValue("ratecode", "max_days").toInt(&isNumber);
     return isNumber ? days : 365;
 }
 
-void store(CodeRatecode typed, const Stored<CodeRatecode>::Saved &saved)
+void saveRatecode(CodeRatecode typed, const RecordStore<CodeRatecode>::SaveCallback &saved)
 {
     typed.code = typed.code.toUpper();
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {UserManager::whileLoggedIn(), [=] { saved(typed); }});
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {UserManager::sessionContext(), [=] { saved(typed); }});
 }
 
-const Stored<CodeRatecode> ratecodes{
+const RecordStore<CodeRatecode> ratecodes{
     .find = [](const CodeRatecode &one,
                const auto &now) { RatecodeFacadeService::findCodeRatecode(one.code, {}, now); },
-    .add = store,
-    .change = store,
+    .add = saveRatecode,
+    .change = saveRatecode,
     .key = "code"};
 
 } // namespace
 
-static ActionText<CodeRatecode> asking(const char *question)
+static ActionText<CodeRatecode> confirmationText(const char *question)
 {
     return [question](const CodeRatecode &rate) {
-        return TheAlert::about(Language::text(question),
-                               {rate.code + u' ' + LanguageUtil::localName(rate.descript, rate.descriptEn)});
+        return TheAlert::questionWithNames(
+            Language::text(question), {rate.code + u' ' + LanguageUtil::localizedName(rate.descript, rate.descriptEn)});
     };
 }
 
-RatecodeForm::RatecodeForm(ChosenRate &chosen)
-    : chosen(chosen)
+RatecodeForm::RatecodeForm(RateSelection &chosen)
+    : rateSelection(chosen)
     , rateCodeMaxDay(maxDays())
     , isX(new QLabel)
     , groupNote(new QLabel)
@@ -68,16 +68,17 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
         {"category", "rates_category", category,
          FieldRules{.check = required("input_type"),
-                    .unknown = "input_type",
+                    .unknownCodeError = "input_type",
                     .locks = {"saved"},
-                    .edited = [market] { market->forgetSuggestDatas(); }}},
+                    .onEdited = [market] { market->invalidateSuggestDatas(); }}},
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
         {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
-        {"packages", "rates_packages", packages, FieldRules{.unknown = "rates_packages_unknown", .wide = true}},
-        {"market", "market", market, FieldRules{.unknown = "market_code_input_illeg"}},
-        {"src", "rates_source", src, FieldRules{.unknown = "sourse_code_input_illeg"}},
+        {"packages", "rates_packages", packages,
+         FieldRules{.unknownCodeError = "rates_packages_unknown", .wide = true}},
+        {"market", "market", market, FieldRules{.unknownCodeError = "market_code_input_illeg"}},
+        {"src", "rates_source", src, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
-        {"dateEnd", "end_date", new DateField, FieldRules{.from = {"dateBegin", "eff_ju_invalid"}}},
+        {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", orderField()},
         {"isHalt", nullptr, isHalt, FieldRules{.locks = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
@@ -88,68 +89,70 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
     setLook(groupNote, "muted");
 
     form = new RecordForm<CodeRatecode>(
-        this,
-        {.fields = fields,
-         .fresh = [this] { return fresh(); },
-         .addRight = "ratecode!add",
-         .editRight = "ratecode!edit",
-         .mayEdit = [](const CodeRatecode &now) { return now.parentCode.isEmpty(); },
-         .actions =
-             {
-                 {.caption = "delete_label",
-                  .icon = "delete",
-                  .works = [](const CodeRatecode &now) { return !now.isNew(); },
-                  .right = "ratecode!delete",
-                  .refusal = [](const CodeRatecode &now) { return now.isGroup == u'F' ? "" : "rates_group_owns"; },
-                  .question = asking("yes_delete_this_house_price_code"),
-                  .call =
-                      [](const CodeRatecode &now, const Done &done) {
-                          RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
-                              if (now.isDayuse == u'T')
-                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, {});
-                          }));
-                      },
-                  .success = "delete_successs"},
-                 {.caption = "rates_apply",
-                  .icon = "building",
-                  .shows = [this](const CodeRatecode &now) { return isGroups && now.isGroup != u'T'; },
-                  .right = "ratecode!controller!apply",
-                  .question = asking("rates_apply_question"),
-                  .call = [](const CodeRatecode &now,
-                             const Done &done) { RatecodeFacadeService::updateControllerCodeRateCode(now, 1, done); }},
-             },
-         .stored = ratecodes,
-         .read =
-             [this] {
-                 const bool leaves = cancelLeaves;
-                 read();
-                 if (leaves)
-                     Q_EMIT left();
-             }});
-    connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
+        this, {.fields = fields,
+               .newRecord = [this] { return createDefault(); },
+               .addPermission = "ratecode!add",
+               .editPermission = "ratecode!edit",
+               .canEdit = [](const CodeRatecode &now) { return now.parentCode.isEmpty(); },
+               .actions =
+                   {
+                       {.caption = "delete_label",
+                        .icon = "delete",
+                        .isEnabled = [](const CodeRatecode &now) { return !now.isNew(); },
+                        .permission = "ratecode!delete",
+                        .refusalReason =
+                            [](const CodeRatecode &now) { return now.isGroup == u'F' ? "" : "rates_group_owns"; },
+                        .question = confirmationText("yes_delete_this_house_price_code"),
+                        .call =
+                            [](const CodeRatecode &now, const CompletionHandler &done) {
+                                RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
+                                    if (now.isDayuse == u'T')
+                                        FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, {});
+                                }));
+                            },
+                        .successMessage = "delete_successs"},
+                       {.caption = "rates_apply",
+                        .icon = "building",
+                        .isShown = [this](const CodeRatecode &now) { return existsInGroup && now.isGroup != u'T'; },
+                        .permission = "ratecode!controller!apply",
+                        .question = confirmationText("rates_apply_question"),
+                        .call =
+                            [](const CodeRatecode &now, const CompletionHandler &done) {
+                                RatecodeFacadeService::updateControllerCodeRateCode(now, 1, done);
+                            }},
+                   },
+               .stored = ratecodes,
+               .showStored =
+                   [this] {
+                       const bool leaves = closesOnCancel;
+                       showChosenRatecode();
+                       if (leaves)
+                           Q_EMIT leaveRequested();
+                   }});
+    connect(form, &ActionList::refreshed, this, &RatecodeForm::updateNotes);
     connect(form, &ActionList::done, this, [this] {
         if (form->isEdited()) {
-            cancelLeaves = true; // for what the hotel has by now
-            return Q_EMIT unheard();
+            closesOnCancel = true; // for what the hotel has by now
+            return Q_EMIT saveOutcomeUnknown();
         }
-        this->chosen.choose(form->shown().code); // the prices of a new one come next
+        this->rateSelection.select(form->shownRecord().code); // the prices of a new one come next
         Q_EMIT saved();
     });
-    connect(&chosen, &ChosenRate::changed, this, [this] {
+    connect(&chosen, &RateSelection::changed, this, [this] {
         if (openFlag() && !form->isEdited())
-            read();
+            showChosenRatecode();
     });
     Column{noMargin, {form->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
 }
 
-void RatecodeForm::read()
+void RatecodeForm::showChosenRatecode()
 {
-    cancelLeaves = false;
-    form->show(chosen.ratecode().value_or(CodeRatecode()));
-    askGroup();
+    closesOnCancel = false;
+    form->show(rateSelection.ratecode().value_or(CodeRatecode()));
+    fetchGroupRatecode();
 }
 
-CodeRatecode RatecodeForm::fresh() const
+CodeRatecode RatecodeForm::createDefault() const
 {
     CodeRatecode ratecode;
     ratecode.roundTail = "NORMAL";
@@ -160,15 +163,15 @@ CodeRatecode RatecodeForm::fresh() const
     return ratecode;
 }
 
-void RatecodeForm::add()
+void RatecodeForm::startNewRatecode()
 {
-    form->edit(fresh());
-    cancelLeaves = true;
+    form->edit(createDefault());
+    closesOnCancel = true;
 }
 
-void RatecodeForm::showNotes()
+void RatecodeForm::updateNotes()
 {
-    const auto &now = form->shown();
+    const auto &now = form->shownRecord();
     form->fields->lock("waits", now.isHalt == u'X');
     isX->setVisible(now.isHalt == u'X');
     groupNote->setVisible(!form->isEdited());
@@ -177,20 +180,21 @@ void RatecodeForm::showNotes()
 }
 
 // Whether the group has this rate code, too, and who manages it.
-void RatecodeForm::askGroup()
+void RatecodeForm::fetchGroupRatecode()
 {
-    isGroups = false;
+    existsInGroup = false;
     groupNote->clear();
     form->refresh();
-    if (!chosen.ratecode())
-        return latestGroup.forget();
-    const LookUp background(this);
-    RatecodeFacadeService::findCodeRatecode(
-        chosen.ratecode()->code, {UserManager::getHotelGroupId(), 0},
-        {this, latestGroup([this](const std::optional<CodeRatecode> &found) {
-             isGroups = found && !found->isNew();
-             if (isGroups)
-                 setText(groupNote, form->shown().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
-             form->refresh();
-         })});
+    if (!rateSelection.ratecode())
+        return latestGroup.discardPending();
+    const LookupScope background(this);
+    RatecodeFacadeService::findCodeRatecode(rateSelection.ratecode()->code, {UserManager::getHotelGroupId(), 0},
+                                            {this, latestGroup([this](const std::optional<CodeRatecode> &found) {
+                                                 existsInGroup = found && !found->isNew();
+                                                 if (existsInGroup)
+                                                     setText(groupNote, form->shownRecord().isGroup == u'T'
+                                                                            ? "rates_group_manages"
+                                                                            : "rates_hotel_manages");
+                                                 form->refresh();
+                                             })});
 }

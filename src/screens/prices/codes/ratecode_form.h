@@ -12,23 +12,23 @@ class RatecodeForm : public RateView
     Q_OBJECT
 
 public:
-    explicit RatecodeForm(ChosenRate &chosen);
+    explicit RatecodeForm(RateSelection &chosen);
 
     // The chosen rate code, or nothing until its answer is there.
-    void read();
+    void showChosenRatecode();
     // Begins a new one; Cancel leaves the view, which was opened for this.
-    void add();
+    void startNewRatecode();
 
 private:
-    CodeRatecode fresh() const;
-    void showNotes();
-    void askGroup();
+    CodeRatecode createDefault() const;
+    void updateNotes();
+    void fetchGroupRatecode();
 
-    ChosenRate &chosen;
+    RateSelection &rateSelection;
     const int rateCodeMaxDay; // so many days from today a rate code may be valid
-    bool cancelLeaves = false;
-    bool isGroups = false; // the group has a rate code of this name
-    Latest latestGroup;
+    bool closesOnCancel = false;
+    bool existsInGroup = false; // the group has a rate code of this name
+    StaleReplyFilter latestGroup;
 
     RecordForm<CodeRatecode> *form;
     QLabel *isX, *groupNote;

@@ -10,16 +10,16 @@
 #include "screens/prices/codes/ratecode_query_wnd.h"
 #include "screens/prices/days/adjust_audit.h"
 #include "screens/prices/days/adjust_entry.h"
-#include "screens/prices/days/day_setting.h"
-#include "screens/prices/days/hour_setting.h"
+#include "screens/prices/days/day_price_editor.h"
+#include "screens/prices/days/hour_price_editor.h"
 #include "screens/prices/days/sync_light.h"
-#include "screens/prices/days/weekday_setting.h"
+#include "screens/prices/days/weekday_price_editor.h"
 #include "ui/dates/rp_date_pad.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/passing_note.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
@@ -34,15 +34,15 @@
 namespace {
 
 // What stands in a view's title before its name.
-enum About { Nothing, Ratecode, RoomOfRatecode };
-constexpr std::pair<const char *, About> titles[] = {{"house_price_pre", RoomOfRatecode},
-                                                     {"house_price_define", Ratecode},
-                                                     {"house_price_define", Ratecode},
-                                                     {"house_price_define", Ratecode},
-                                                     {"house_code_difine", Nothing},
-                                                     {"house_price_adjust", Nothing},
-                                                     {"trend_chart", Nothing},
-                                                     {"house_price_adjust_audit", Nothing}};
+enum TitlePrefix { Nothing, Ratecode, RoomOfRatecode };
+constexpr std::pair<const char *, TitlePrefix> titles[] = {{"house_price_pre", RoomOfRatecode},
+                                                           {"house_price_define", Ratecode},
+                                                           {"house_price_define", Ratecode},
+                                                           {"house_price_define", Ratecode},
+                                                           {"house_code_difine", Nothing},
+                                                           {"house_price_adjust", Nothing},
+                                                           {"trend_chart", Nothing},
+                                                           {"house_price_adjust_audit", Nothing}};
 
 QToolButton *toolButton(const char *picture, const char *tip)
 {
@@ -77,7 +77,7 @@ RoomPriceClient::RoomPriceClient()
     zoom->setCheckable(true);
 
     auto *find = toolButton("search", "rates_find");
-    connect(find, &QToolButton::clicked, this, &RoomPriceClient::askRatecodes);
+    connect(find, &QToolButton::clicked, this, &RoomPriceClient::showRatecodeFilter);
     Column{Row{noMargin, haltChk, stretch, find},
            {dataGrid, 1},
            new SyncLightContent("rates_codes", "ratecode"),
@@ -88,37 +88,40 @@ RoomPriceClient::RoomPriceClient()
     {
         bool canBePriced, isByHour;
     };
-    const auto open = [this](View view) { return [this, view](const Looked &, const Done &) { show(view); }; };
+    const auto open = [this](View view) {
+        return [this, view](const Looked &, const CompletionHandler &) { showView(view); };
+    };
     actions = new Actions<Looked>(
         this,
         {
             {.caption = "house_price_set",
-             .works = &Looked::canBePriced,
-             .right = "ratecode!detail!edit",
-             .call = [this](const Looked &, const Done &) { setPrices(); }},
+             .isEnabled = &Looked::canBePriced,
+             .permission = "ratecode!detail!edit",
+             .call = [this](const Looked &, const CompletionHandler &) { editPrices(); }},
             {.caption = "rates_by_day",
-             .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
-             .right = "ratecode!detail!edit",
+             .isEnabled = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
+             .permission = "ratecode!detail!edit",
              .call =
-                 [this](const Looked &, const Done &) {
-                     byDay->prepare(prices->roomTypes());
-                     show(ByDay);
+                 [this](const Looked &, const CompletionHandler &) {
+                     dayEditor->startEditing(prices->roomTypes());
+                     showView(ByDay);
                      zoom->setChecked(true);
                  }},
             {.caption = "rates_adjust",
              .call =
-                 [this](const Looked &, const Done &) {
-                     show(Adjustment);
-                     adjustment->prepare(chosen.ratecode() && !chosen.isByHour() ? chosen.roomType() : QString());
+                 [this](const Looked &, const CompletionHandler &) {
+                     showView(Adjustment);
+                     adjustmentForm->setRoomType(
+                         rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
                  }},
             {.caption = "trend_chart", .call = open(Chart)},
             {.caption = "rates_audit", .call = open(Audit)},
         },
         [this] {
-            return Looked{chosen.canBePriced(), chosen.isByHour()};
+            return Looked{rateSelection.canChangePrices(), rateSelection.isByHour()};
         });
 
-    auto *save = pushButton("save", this, [this] { byWeekday->save(); });
+    auto *save = pushButton("save", this, [this] { weekdayEditor->save(); });
     setLook(save, "primary");
     calendarBar = new ActionBar(actions);
     previewBar = new QWidget;
@@ -128,29 +131,30 @@ RoomPriceClient::RoomPriceClient()
 
     rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     auto *calendar = new QWidget;
-    Column{noMargin, {scrolling(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
+    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
     views->addWidget(calendar);
     for (auto *view : std::initializer_list<RateView *>{
-             byWeekday = new WeekdaySetting(chosen), byDay = new DaySetting(chosen), byHour = new HourSetting(chosen),
-          definition = new RatecodeForm(chosen), adjustment = new EditRatecodeAdjustWnd, new ListRatecodeChart,
-          new ListRatecodeAdjustAudit}) {
+             weekdayEditor = new WeekdayPriceEditor(rateSelection), dayEditor = new DayPriceEditor(rateSelection),
+          hourEditor = new HourPriceEditor(rateSelection), ratecodeForm = new RatecodeForm(rateSelection),
+          adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         views->addWidget(view);
         connect(view, &RateView::saved, this, [this] {
             // Who goes on with the next price goes on from this one.
-            load(chosen.code(), chosen.roomType());
+            loadPrices(rateSelection.code(), rateSelection.roomType());
             if (isVisible()) // else the keyboard goes on in the search box of the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
-        connect(view, &RateView::left, this, [this, view] {
+        connect(view, &RateView::leaveRequested, this, [this, view] {
             // A new rate code that wasn't begun after all leads back to where "+" was pressed.
-            leaveThen([this, next = view == definition ? preView : Calendar] {
-                loadedDay.isNull() ? load(chosen.code(), chosen.roomType()) : show(next);
+            confirmLeaveThen([this, next = view == ratecodeForm ? preView : Calendar] {
+                loadedDay.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType()) : showView(next);
             });
         });
-        connect(view, &RateView::unheard, this, [this] { loadedDay = {}; });
+        connect(view, &RateView::saveOutcomeUnknown, this, [this] { loadedDay = {}; });
     }
-    connect(adjustment, &EditRatecodeAdjustWnd::sent, this, [] { sayInPassing(Language::text("rates_adjust_sent")); });
-    connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
+    connect(adjustmentForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
+            [] { showToast(Language::text("rates_adjust_sent")); });
+    connect(weekdayEditor, &WeekdayPriceEditor::previewed, this, &RoomPriceClient::preview);
 
     auto *rightPanel = new QFrame;
     setLook(rightPanel, "card");
@@ -160,17 +164,18 @@ RoomPriceClient::RoomPriceClient()
     Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     ratecodePanel->installEventFilter(this);
-    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixed})
+    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumns})
         for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
             part->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(zoom, &QToolButton::toggled, ratecodePanel, &QWidget::setHidden);
-    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::pickCell);
-    connect(dataGrid, &SheetTable::headPicked, this, &RoomPriceClient::pickHead);
-    connect(&chosen, &ChosenRate::changed, this, &RoomPriceClient::showTitle);
-    connect(&chosen, &ChosenRate::changed, actions, &ActionList::refresh);
-    connect(&chosen, &ChosenRate::pricesChanged, this, [this] { rpdp->addPriceToDatePad(chosen.prices()); });
-    connect(&chosen, &ChosenRate::failed, this, tellFault(this));
+    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::selectCell);
+    connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::selectColumn);
+    connect(&rateSelection, &RateSelection::changed, this, &RoomPriceClient::showTitle);
+    connect(&rateSelection, &RateSelection::changed, actions, &ActionList::refresh);
+    connect(&rateSelection, &RateSelection::pricesChanged, this,
+            [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
+    connect(&rateSelection, &RateSelection::failed, this, showFault(this));
     followLanguage(this, [this] { showTitle(); });
 }
 
@@ -178,78 +183,78 @@ void RoomPriceClient::opened()
 {
     if (loadedDay != DateUtils::serverTime().date())
         return refresh();
-    show(Calendar); // what was typed before was saved or given up
+    showView(Calendar); // what was typed before was saved or given up
     // The definition of another rate code was looked at last, and the calendar has the prices of the marked one.
-    if (priced.isValid() && prices->ratecode(priced.column()) != chosen.code())
-        pickCell(priced);
-    runAsked();
+    if (pricedCell.isValid() && prices->ratecode(pricedCell.column()) != rateSelection.code())
+        selectCell(pricedCell);
+    runPendingAction();
 }
 
-void RoomPriceClient::runAsked()
+void RoomPriceClient::runPendingAction()
 {
-    if (const auto action = std::exchange(asked, {}); !action.isEmpty())
+    if (const auto action = std::exchange(pendingAction, {}); !action.isEmpty())
         actions->run(action);
 }
 
 void RoomPriceClient::refresh()
 {
-    leaveThen([this] { load(); });
+    confirmLeaveThen([this] { loadPrices(); });
 }
 
-void RoomPriceClient::leaveThen(const std::function<void()> &goOn) { leaving({this, goOn}); }
+void RoomPriceClient::confirmLeaveThen(const std::function<void()> &goOn) { confirmLeave({this, goOn}); }
 
 // Whatever was chosen may be another one now.
-void RoomPriceClient::load(QString ratecode, QString roomType)
+void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
 {
     loadedDay = DateUtils::serverTime().date();
     rpdp->setWindow(loadedDay, 90);
-    chosen.forget();
-    fill({});
-    show(Calendar);
+    rateSelection.clear();
+    showPrices({});
+    showView(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
                                                      {this, latest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
-                                                          fill(rows, ratecode, roomType);
-                                                          runAsked();
+                                                          showPrices(rows, ratecode, roomType);
+                                                          runPendingAction();
                                                       })},
-                                                     tellFault(this));
+                                                     showFault(this));
 }
 
-void RoomPriceClient::fill(const QVariantList &rows, const QString &ratecode, const QString &roomType)
+void RoomPriceClient::showPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
     prices->setLines(DataUtil::analyticRoomPriceData(rows));
-    if (const auto cell = prices->cell(ratecode, roomType); cell.isValid())
+    if (const auto cell = prices->findCell(ratecode, roomType); cell.isValid())
         dataGrid->setCurrentIndex(cell);
     else
         dataGrid->selectFirst();
 }
 
-void RoomPriceClient::askRatecodes()
+void RoomPriceClient::showRatecodeFilter()
 {
     const auto filter = [this](const QStringList &codes) {
         auto rows = currentListData;
         rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
         if (!codes.isEmpty())
-            fill(rows);
+            showPrices(rows);
     };
     callout->open(haltChk, {this, filter}, false);
 }
 
-void RoomPriceClient::pickCell(const QModelIndex &cell)
+void RoomPriceClient::selectCell(const QModelIndex &cell)
 {
-    if (Draft::in(this)) // until that is answered, what is edited stays marked
-        QTimer::singleShot(0, this, [this] { mark(priced); });
-    leaveThen([this, cell = QPersistentModelIndex(cell)] {
+    if (UnsavedChanges::find(this)) // until that is answered, what is edited stays marked
+        QTimer::singleShot(0, this, [this] { highlightCell(pricedCell); });
+    confirmLeaveThen([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
             return;
-        priced = cell;
-        mark(cell);
-        chosen.choose(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
-        show(Calendar);
+        pricedCell = cell;
+        highlightCell(cell);
+        rateSelection.select(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
+        showView(Calendar);
     });
 }
 
-void RoomPriceClient::mark(const QModelIndex &cell)
+void RoomPriceClient::highlightCell(const QModelIndex &cell)
 {
     const QSignalBlocker quiet(dataGrid);
     if (cell.isValid() && cell != dataGrid->currentIndex())
@@ -257,39 +262,40 @@ void RoomPriceClient::mark(const QModelIndex &cell)
 }
 
 // A head stands for its rate code, and the first one for a new one.
-void RoomPriceClient::pickHead(int column)
+void RoomPriceClient::selectColumn(int column)
 {
     if (column < PriceModel::roomColumns)
-        return add();
-    leaveThen([this, ratecode = prices->ratecode(column)] {
-        chosen.choose(ratecode);
-        show(Definition);
-        definition->read();
+        return addRatecode();
+    confirmLeaveThen([this, ratecode = prices->ratecode(column)] {
+        rateSelection.select(ratecode);
+        showView(Definition);
+        ratecodeForm->showChosenRatecode();
     });
 }
 
-void RoomPriceClient::add()
+void RoomPriceClient::addRatecode()
 {
     if (!UserManager::checkAuthAndAlert("ratecode!add"))
         return;
-    leaveThen([this] {
+    confirmLeaveThen([this] {
         preView = View(views->currentIndex());
-        show(Definition);
-        definition->add();
+        showView(Definition);
+        ratecodeForm->startNewRatecode();
     });
 }
 
-void RoomPriceClient::setPrices()
+void RoomPriceClient::editPrices()
 {
-    chosen.isByHour() ? byHour->prepare() : byWeekday->prepare(rpdp->selectedDate());
-    show(chosen.isByHour() ? ByHour : ByWeekday);
+    rateSelection.isByHour() ? hourEditor->startEditing() : weekdayEditor->startEditing(rpdp->selectedDate());
+    showView(rateSelection.isByHour() ? ByHour : ByWeekday);
 }
 
 // The calendar with prices that aren't saved yet.
 void RoomPriceClient::preview(const WeekdayPrices &newPrices)
 {
-    show(Calendar);
-    rpdp->addPriceToDatePad(newPrices.preview(chosen.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
+    showView(Calendar);
+    rpdp->addPriceToDatePad(
+        newPrices.preview(rateSelection.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
     calendarBar->hide();
     previewBar->show();
     previewBar->focusProxy()->setFocus();
@@ -299,13 +305,13 @@ void RoomPriceClient::preview(const WeekdayPrices &newPrices)
 void RoomPriceClient::endPreview()
 {
     if (!previewBar->isHidden())
-        show(ByWeekday);
+        showView(ByWeekday);
 }
 
-void RoomPriceClient::show(View view)
+void RoomPriceClient::showView(View view)
 {
     if (!previewBar->isHidden())
-        rpdp->addPriceToDatePad(chosen.prices());
+        rpdp->addPriceToDatePad(rateSelection.prices());
     zoom->setChecked(false);
     calendarBar->show();
     previewBar->hide();
@@ -316,13 +322,14 @@ void RoomPriceClient::show(View view)
 void RoomPriceClient::showTitle()
 {
     const auto &[text, about] = titles[views->currentIndex()];
-    title->setText((about == Nothing ? QString() : chosen.title(about == RoomOfRatecode)) + Language::text(text));
+    title->setText((about == Nothing ? QString() : rateSelection.title(about == RoomOfRatecode)) +
+                   Language::text(text));
 }
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::MouseButtonDblClick)
-        askRatecodes();
+        showRatecodeFilter();
     else if (event->type() == QEvent::MouseButtonPress)
         endPreview();
     return HistroyClient::eventFilter(object, event);

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/rate/chosen_rate.h"
+#include "hotel/rate/rate_selection.h"
 
 #include <QPersistentModelIndex>
 
 class ActionList;
-class DaySetting;
+class DayPriceEditor;
 class EditRatecodeAdjustWnd;
-class HourSetting;
+class HourPriceEditor;
 class PriceModel;
 class QCheckBox;
 class QLabel;
@@ -18,7 +18,7 @@ class RPDatePad;
 class RatecodeForm;
 class RatecodeQueryWnd;
 class SheetTable;
-class WeekdaySetting;
+class WeekdayPriceEditor;
 
 // What a night costs: the prices of the day on the left, and beside them one of six views of the rate code that is
 // chosen there.
@@ -31,7 +31,7 @@ public:
     void opened() override;
     void refresh() override;
     // One of its actions, such as "rates_audit".
-    void dealWithData(const QVariant &action) override { asked = action.toString(); }
+    void dealWithData(const QVariant &action) override { pendingAction = action.toString(); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -39,28 +39,28 @@ protected:
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
     // Marks this price, or the first one.
-    void load(QString ratecode = {}, QString roomType = {});
-    void runAsked();
-    void show(View view);
+    void loadPrices(QString ratecode = {}, QString roomType = {});
+    void runPendingAction();
+    void showView(View view);
     void showTitle();
-    void fill(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
-    void askRatecodes();
-    void pickCell(const QModelIndex &cell);
-    void mark(const QModelIndex &cell);
-    void pickHead(int column);
-    void add();
-    void setPrices();
+    void showPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
+    void showRatecodeFilter();
+    void selectCell(const QModelIndex &cell);
+    void highlightCell(const QModelIndex &cell);
+    void selectColumn(int column);
+    void addRatecode();
+    void editPrices();
     void preview(const WeekdayPrices &prices);
     void endPreview();
     // Goes on once nothing is lost by it.
-    void leaveThen(const std::function<void()> &goOn);
+    void confirmLeaveThen(const std::function<void()> &goOn);
 
-    ChosenRate chosen;
-    QPersistentModelIndex priced; // its cell
-    QVariantList currentListData; // the prices of the day
+    RateSelection rateSelection;
+    QPersistentModelIndex pricedCell; // its cell
+    QVariantList currentListData;     // the prices of the day
     QDate loadedDay;
-    QString asked; // the action that the screen was opened for
-    Latest latest;
+    QString pendingAction; // the action that the screen was opened for
+    StaleReplyFilter latest;
 
     QWidget *ratecodePanel;
     PriceModel *prices;
@@ -76,9 +76,9 @@ private:
     ActionList *actions;
     View preView = Calendar; // before a new rate code was begun
 
-    WeekdaySetting *byWeekday;
-    DaySetting *byDay;
-    HourSetting *byHour;
-    RatecodeForm *definition;
-    EditRatecodeAdjustWnd *adjustment;
+    WeekdayPriceEditor *weekdayEditor;
+    DayPriceEditor *dayEditor;
+    HourPriceEditor *hourEditor;
+    RatecodeForm *ratecodeForm;
+    EditRatecodeAdjustWnd *adjustmentForm;
 };

@@ -31,7 +31,7 @@ QList<GridColumn> columns()
     };
     for (int weekday = 0; weekday < 7; ++weekday)
         columns += {.field = 'w' + QByteArray::number(weekday),
-                    .title = weekdayHeads()[weekday],
+                    .title = weekdayHeaders()[weekday],
                     .width = 62,
                     .text = [weekday](const QVariant &row) {
                         return toRecord<CodeRatecodeDetailAdjust>(row).weekdayText(weekday);
@@ -47,7 +47,7 @@ QList<GridColumn> columns()
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     : statusRadioBtnGroup(new ButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
     , dg(new ListView({.source =
-                           [this](const ListQuery &, const ListAnswer &show) {
+                           [this](const ListQuery &, const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
                                    UserManager::getHotelGroupId(), states[statusRadioBtnGroup->selectedIndex()], show);
                            },
@@ -56,39 +56,41 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     const auto row = [this](const char *caption, const char *state) {
         return Action<QVariant>{
             .caption = caption,
-            .works = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
-            .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
-            .call = [this, state](const QVariant &row, const Done &done) { update(row, state, done); }};
+            .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
+            .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
+            .call = [this, state](const QVariant &row,
+                                  const CompletionHandler &done) { auditAdjustment(row, state, done); }};
     };
     auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
     followLanguage(this, [this] { dg->grid->setColumns(columns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},
-           Row{noMargin, stretch, new ActionBar(actions), pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
+           Row{noMargin, stretch, new ActionBar(actions),
+               pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
 }
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }
 
-void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state, const Done &done)
+void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done)
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     RatecodeFacadeService::checkRuleHotel(
-        adjustment, {whileOpen(), [=, this](bool may) mutable {
+        adjustment, {openContext(), [=, this](bool may) mutable {
                          if (!may)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
-                         decide(adjustment, done);
+                         saveDecision(adjustment, done);
                      }});
 }
 
-void ListRatecodeAdjustAudit::decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done)
+void ListRatecodeAdjustAudit::saveDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done)
 {
     RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
-        {whileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+        {openContext(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
              saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT saved(); }},
                                 done);
          }});

@@ -4,7 +4,7 @@
 #include "screens/prices/days/rate_view.h"
 
 class ButtonBar;
-class Done;
+class CompletionHandler;
 class ListView;
 
 // The adjustments of prices in the whole hotel group, and who passes or refuses them.
@@ -17,8 +17,8 @@ public:
     void opened() override;
 
 private:
-    void update(const QVariant &row, const QString &state, const Done &done);
-    void decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done);
+    void auditAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
+    void saveDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 
     ButtonBar *statusRadioBtnGroup;
     ListView *dg;

@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "screens/prices/days/adjust_periods.h"
@@ -21,7 +21,7 @@
 static QList<FormField> weekdayChange(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountLimit({.fromZero = true}); // or by how much
+    auto *amount = new AmountFilter({.isNonNegative = true}); // or by how much
     amount->setText("0");
     auto *operation =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
@@ -39,7 +39,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
     , weekdays(new WeekdayRows(weekdayChange))
 {
-    auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestAnswer &answer) {
+    auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
                                                 {this, [answer](QVariantList codes) {
                                                      codes.removeIf(std::not_fn(canBeAdjusted));
@@ -54,15 +54,15 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 "begin_date",
                 new DateField,
                 {.check = required("rates_date_missing"),
-                 .edited =
+                 .onEdited =
                      [=, this] {
                          weekdays->setStart(begin());
-                         offerWeekdays();
+                         enableWeekdays();
                      }}},
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
-                           .from = {"beginDate", "eff_ju_invalid"},
-                           .edited = [this] { offerWeekdays(); }}},
+                           .rangeBegin = {"beginDate", "eff_ju_invalid"},
+                           .onEdited = [this] { enableWeekdays(); }}},
                {"rmtypes",
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
@@ -71,15 +71,15 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     const auto typed = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
         saveData(adjustment);
     };
-    lay(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
-        okCancel("okLabel", [=, this] {
-            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, typed});
-        }));
+    layOutWithButtons(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
+                      okCancel("okLabel", [=, this] {
+                          FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, typed});
+                      }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
             showPeriods();
-            offerWeekdays();
+            enableWeekdays();
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, keep});
     });
@@ -89,7 +89,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 void EditRatecodeAdjustWnd::opened()
 {
     CodeRatecodeDetailAdjust fresh;
-    begun = newMoment();
+    startedAt = newTimestamp();
     fresh.name = fields->text("name"); // stays for the next one
     fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
@@ -99,15 +99,15 @@ void EditRatecodeAdjustWnd::opened()
     showPeriods();
     weekdays->clear();
     weekdays->setStart(fresh.beginDate);
-    offerWeekdays();
-    beginWork();
+    enableWeekdays();
+    startTrackingChanges();
 }
 
-void EditRatecodeAdjustWnd::prepare(const QString &rmtype)
+void EditRatecodeAdjustWnd::setRoomType(const QString &rmtype)
 {
     fields->set("rmtypes", rmtype);
     fields->control("name")->setFocus();
-    beginWork();
+    startTrackingChanges();
 }
 
 void EditRatecodeAdjustWnd::showPeriods()
@@ -116,7 +116,7 @@ void EditRatecodeAdjustWnd::showPeriods()
 }
 
 // No change is asked for on a weekday that none of the periods has.
-void EditRatecodeAdjustWnd::offerWeekdays()
+void EditRatecodeAdjustWnd::enableWeekdays()
 {
     QList<QDate> days;
     const auto add = [&days](const QDateTime &begin, const QDateTime &end) {
@@ -129,22 +129,22 @@ void EditRatecodeAdjustWnd::offerWeekdays()
         for (const auto &period : std::as_const(subList))
             add(period.beginDate, period.endDate);
     }
-    weekdays->offer(days);
+    weekdays->setAvailableDays(days);
 }
 
 void EditRatecodeAdjustWnd::saveData(CodeRatecodeDetailAdjust adjustment)
 {
-    const auto isCovered = [&](const auto &period) { return haveCommonDay(adjustment, period); };
+    const auto isCovered = [&](const auto &period) { return periodsOverlap(adjustment, period); };
     if (std::ranges::any_of(subList, isCovered))
-        return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
+        return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
     adjustment.hotelRange = "";
     adjustment.isGroup = adjustment.isAudit = "F";
-    saveRateAdjustment(adjustment, subList, begun,
+    saveRateAdjustment(adjustment, subList, startedAt,
                        {this,
                         [this] {
-                            endWork();
-                            Q_EMIT left();
-                            Q_EMIT sent();
+                            stopTrackingChanges();
+                            Q_EMIT leaveRequested();
+                            Q_EMIT adjustmentSent();
                         }},
-                       tellFault(this));
+                       showFault(this));
 }

@@ -15,17 +15,17 @@ class EditRatecodeAdjustWnd : public RateView
 public:
     EditRatecodeAdjustWnd();
     void opened() override;
-    void prepare(const QString &rmtype);
+    void setRoomType(const QString &rmtype);
 
 Q_SIGNALS:
-    void sent();
+    void adjustmentSent();
 
 private:
     void saveData(CodeRatecodeDetailAdjust adjustment);
     void showPeriods();
-    void offerWeekdays();
+    void enableWeekdays();
 
-    QDateTime begun;
+    QDateTime startedAt;
     QList<CodeRatecodeDetailAdjustSub> subList; // further periods
     FieldTable *fields;
     QPushButton *dataAdd;

@@ -9,7 +9,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     , fields(new FieldTable(
           this, {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
                  {"endDate", "end_date", new DateField,
-                  FieldRules{.check = required("rates_date_missing"), .from = {"beginDate", "eff_ju_invalid"}}}}))
+                  FieldRules{.check = required("rates_date_missing"), .rangeBegin = {"beginDate", "eff_ju_invalid"}}}}))
     , list(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
@@ -29,9 +29,9 @@ void CodeRatecodeDetailAdjustDataAdd::add()
 {
     const auto add = [this](const CodeRatecodeDetailAdjustSub &, const CodeRatecodeDetailAdjustSub &added) {
         auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
-        const auto isCovered = [&](const auto &other) { return haveCommonDay(added, other); };
+        const auto isCovered = [&](const auto &other) { return periodsOverlap(added, other); };
         if (std::ranges::any_of(periods, isCovered))
-            return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
+            return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
         periods.append(added);
         list->setRows(periods);
     };

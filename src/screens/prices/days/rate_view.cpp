@@ -1,8 +1,8 @@
 #include "screens/prices/days/rate_view.h"
 
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/draft.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/panels/fault_message.h"
 
 #include <QCheckBox>
@@ -10,10 +10,10 @@
 #include <QLineEdit>
 #include <QScrollArea>
 
-Reply<Fault> RateView::pricesFailed()
+Callback<Fault> RateView::priceErrorHandler()
 {
     return {this, [this](const Fault &fault) {
-                Q_EMIT unheard();
+                Q_EMIT saveOutcomeUnknown();
                 if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
                 else
@@ -21,15 +21,16 @@ Reply<Fault> RateView::pricesFailed()
             }};
 }
 
-void RateView::beginWork()
+void RateView::startTrackingChanges()
 {
-    before = typed();
+    initialValues = fieldValues();
     if (!draft)
-        draft = new Draft(
-            this, {.isTyped = [this] { return before && typed() != *before; }, .giveUp = [this] { endWork(); }});
+        draft =
+            new UnsavedChanges(this, {.isModified = [this] { return initialValues && fieldValues() != *initialValues; },
+                                      .discard = [this] { stopTrackingChanges(); }});
 }
 
-QStringList RateView::typed() const
+QStringList RateView::fieldValues() const
 {
     QStringList typed;
     for (const auto *line : findChildren<QLineEdit *>())
@@ -48,19 +49,19 @@ QWidget *RateView::orderField()
     return field;
 }
 
-void RateView::lay(const Column &fields, const LayoutItem &buttons)
+void RateView::layOutWithButtons(const Column &fields, const LayoutItem &buttons)
 {
     auto *form = new QWidget;
     fields.attachTo(form);
-    Column{noMargin, {scrolling(form), 1}, buttons}.attachTo(this);
+    Column{noMargin, {makeScrollArea(form), 1}, buttons}.attachTo(this);
 }
 
 LayoutItem RateView::okCancel(const QString &okKey, std::function<void()> ok)
 {
     auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] {
-        if (!returnToLeft(this))
+        if (!focusInvalidField(this))
             ok();
     });
     setDefaultButton(okButton);
-    return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })};
+    return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })};
 }

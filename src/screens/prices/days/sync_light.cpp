@@ -9,7 +9,7 @@
 
 SyncLightContent::SyncLightContent(const QString &captionKey, const QString &bizType)
     : bizType(bizType)
-    , poll(10, [this] { ask(); })
+    , poll(10, [this] { fetchStatus(); })
     , ligthLabel(new QLabel(u"●"_qs))
     , progress(new QLabel)
     , progressBar(new QProgressBar)
@@ -21,42 +21,42 @@ SyncLightContent::SyncLightContent(const QString &captionKey, const QString &biz
     setLook(caption, "muted");
     setLook(progress, "muted");
     Row{noMargin, ligthLabel, caption, {progressBar, 1}, progress}.attachTo(this);
-    show({});
+    showStatus({});
 }
 
 void SyncLightContent::opened()
 {
-    show({});
+    showStatus({});
     poll.reset();
     poll.start();
-    QTimer::singleShot(1000, whileOpen(), [this] { ask(); });
+    QTimer::singleShot(1000, openContext(), [this] { fetchStatus(); });
 }
 
 void SyncLightContent::closed()
 {
     poll.stop();
-    show({});
+    showStatus({});
 }
 
-void SyncLightContent::ask()
+void SyncLightContent::fetchStatus()
 {
     SystemFacadeService::findSyncStatus({}, bizType,
-                                        {whileOpen(),
+                                        {openContext(),
                                          [this](const QString &answer) {
-                                             status.take(answer);
-                                             show(status);
+                                             status.update(answer);
+                                             showStatus(status);
                                          }},
-                                        {whileOpen(), [this](const Fault &) {
-                                             status.failed();
-                                             show(status);
+                                        {openContext(), [this](const Fault &) {
+                                             status.setUnknown();
+                                             showStatus(status);
                                          }});
 }
 
-void SyncLightContent::show(const SyncStatus &now)
+void SyncLightContent::showStatus(const SyncStatus &now)
 {
     static constexpr const char *looks[] = {"muted", "good", "warning", "error", "good"};
     status = now;
-    setLook(ligthLabel, looks[status.light]);
+    setLook(ligthLabel, looks[status.phase]);
     progressBar->setValue(qRound(status.progress * 100));
     progress->setText(status.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : status.text);
 }

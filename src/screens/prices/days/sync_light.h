@@ -2,7 +2,7 @@
 
 #include "base/timer.h"
 #include "hotel/system/sync_status.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class QLabel;
 class QProgressBar;
@@ -18,12 +18,12 @@ public:
     void closed() override;
 
 private:
-    void ask();
-    void show(const SyncStatus &now);
+    void fetchStatus();
+    void showStatus(const SyncStatus &now);
 
     const QString bizType;
     SyncStatus status;
-    TickJob poll;
+    PeriodicTask poll;
     QLabel *ligthLabel, *progress;
     QProgressBar *progressBar;
 };

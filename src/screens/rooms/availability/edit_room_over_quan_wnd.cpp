@@ -18,37 +18,39 @@ QString EditRoomOverQuanWnd::percent(double over, double rooms)
 
 EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     : AbstractWnd("super_res_set")
-    , types(new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
-                      {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
-                      {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
-                      {.field = "overQuan",
-                       .title = "super_res_vy_super_res_set",
-                       .width = 110,
-                       .editor = [](QWidget *parent,
-                                    const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
-                      {.title = "percent_vy_super_res_set",
-                       .width = 90,
-                       .text =
-                           [](const QVariant &row) {
-                               return percent(value(row, "overQuan").toDouble(), value(row, "quantity").toDouble());
-                           }}}))
-    , house(new FieldTable(
+    , roomTypeGrid(
+          new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
+                    {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
+                    {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
+                    {.field = "overQuan",
+                     .title = "super_res_vy_super_res_set",
+                     .width = 110,
+                     .editor = [](QWidget *parent,
+                                  const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
+                    {.title = "percent_vy_super_res_set",
+                     .width = 90,
+                     .text =
+                         [](const QVariant &row) {
+                             return percent(value(row, "overQuan").toDouble(), value(row, "quantity").toDouble());
+                         }}}))
+    , hotelLimitFields(new FieldTable(
           this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
                  {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
 {
     const bool mayChange = UserManager::checkAuth("mivo!boss") == "1";
-    types->setIdentity("code");
-    types->setMinimumSize(Theme::size(600), Theme::size(300));
+    roomTypeGrid->setIdentity("code");
+    roomTypeGrid->setMinimumSize(Theme::size(600), Theme::size(300));
     if (!mayChange) {
-        types->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        roomTypeGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
-            setLocked(house->control(field), "right");
+            setLocked(hotelLimitFields->control(field), "right");
     }
     auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setLook(log, "link");
-    auto limits = house->form();
+    auto limits = hotelLimitFields->form();
     limits->measures.maxHeaderWidth = 0; // each has a line for itself
-    Column{{types, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
+    Column{
+        {roomTypeGrid, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
         .attachTo(content());
     showCloseButton(!mayChange);
 }
@@ -59,54 +61,56 @@ void EditRoomOverQuanWnd::opened()
     RoomFacadeService::findRoomTypeRsvLimit({}, {this, [this](const std::optional<RmtypeControlNumDto> &found) {
                                                      if (!found)
                                                          return;
-                                                     quantities = *found;
-                                                     types->setRows(quantities.roomTypes);
-                                                     types->selectRow(0);
-                                                     house->show(quantities);
+                                                     loadedLimits = *found;
+                                                     roomTypeGrid->setRows(loadedLimits.roomTypes);
+                                                     roomTypeGrid->selectRow(0);
+                                                     hotelLimitFields->show(loadedLimits);
                                                  }});
 }
 
-static int numberOf(const QList<RoomType> &types, const QString &code)
+static int overbookingLimit(const QList<RoomType> &types, const QString &code)
 {
     const auto type = std::ranges::find(types, code, &RoomType::code);
     return type == types.end() ? 0 : type->overQuan;
 }
 
-bool EditRoomOverQuanWnd::isTyped(const QString &type) const
+bool EditRoomOverQuanWnd::isModified(const QString &type) const
 {
-    return numberOf(types->rows<RoomType>(), type) != numberOf(quantities.roomTypes, type);
+    return overbookingLimit(roomTypeGrid->rows<RoomType>(), type) != overbookingLimit(loadedLimits.roomTypes, type);
 }
 
 void EditRoomOverQuanWnd::save()
 {
-    if (quantities.roomTypes.isEmpty())
+    if (loadedLimits.roomTypes.isEmpty())
         return close(false);
-    const auto lay = [this](const Typed &typed) {
-        if (typed.edits.isEmpty() &&
-            std::ranges::none_of(quantities.roomTypes, [this](const RoomType &type) { return isTyped(type.code); }))
+    const auto lay = [this](const FormEdits &typed) {
+        if (typed.edits.isEmpty() && std::ranges::none_of(loadedLimits.roomTypes, [this](const RoomType &type) {
+                return isModified(type.code);
+            }))
             return close(false);
         const auto found = [this, typed](const std::optional<RmtypeControlNumDto> &now) {
-            const auto laid = [this](const QVariant &house) { layTypesOver(house.value<RmtypeControlNumDto>()); };
+            const auto laid = [this](const QVariant &house) { mergeAndSave(house.value<RmtypeControlNumDto>()); };
             if (now)
-                typed.layOver(QVariant::fromValue(*now), {this, laid});
+                typed.mergeInto(QVariant::fromValue(*now), {this, laid});
         };
         RoomFacadeService::findRoomTypeRsvLimit({}, {this, found});
     };
-    FieldTable::submit({house}, Reply<Typed>{this, lay});
+    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, lay});
 }
 
 // Only what was typed changes: whatever else belongs to the room types is as the hotel has it by now.
-void EditRoomOverQuanWnd::layTypesOver(const RmtypeControlNumDto &now)
+void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &now)
 {
     auto mine = now, theirs = now;
     QString codes, others;
     for (qsizetype i = 0; i < now.roomTypes.size(); ++i) {
         const auto &type = now.roomTypes[i];
         codes += type.code + u',';
-        if (!isTyped(type.code))
+        if (!isModified(type.code))
             continue;
-        mine.roomTypes[i].overQuan = numberOf(types->rows<RoomType>(), type.code);
-        if (type.overQuan == numberOf(quantities.roomTypes, type.code) || type.overQuan == mine.roomTypes[i].overQuan)
+        mine.roomTypes[i].overQuan = overbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
+        if (type.overQuan == overbookingLimit(loadedLimits.roomTypes, type.code) ||
+            type.overQuan == mine.roomTypes[i].overQuan)
             theirs.roomTypes[i].overQuan = mine.roomTypes[i].overQuan;
         else
             others += u'\n' + type.code + ": " + QString::number(type.overQuan);
@@ -119,11 +123,11 @@ void EditRoomOverQuanWnd::layTypesOver(const RmtypeControlNumDto &now)
                                                             }});
     };
     const auto giveWay = [=, this] {
-        quantities.roomTypes = now.roomTypes;
-        types->setRows(theirs.roomTypes);
+        loadedLimits.roomTypes = now.roomTypes;
+        roomTypeGrid->setRows(theirs.roomTypes);
     };
     if (others.isEmpty())
         send();
     else
-        askOver(others, {this, send}, {this, giveWay});
+        confirmOverwrite(others, {this, send}, {this, giveWay});
 }

@@ -23,10 +23,10 @@ protected:
 
 private:
     void save();
-    bool isTyped(const QString &type) const;
-    void layTypesOver(const RmtypeControlNumDto &now);
+    bool isModified(const QString &type) const;
+    void mergeAndSave(const RmtypeControlNumDto &now);
 
-    RmtypeControlNumDto quantities;
-    Grid *types;
-    FieldTable *house;
+    RmtypeControlNumDto loadedLimits;
+    Grid *roomTypeGrid;
+    FieldTable *hotelLimitFields;
 };

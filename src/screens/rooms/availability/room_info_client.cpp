@@ -11,7 +11,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/second_press.h"
+#include "ui/input/double_click_filter.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -24,34 +24,34 @@ static QDate today() { return DateUtils::serverTime().date(); }
 
 RoomInfoClient::RoomInfoClient()
     : startDate(new DateField)
-    , back(new QPushButton(icon("left"), {}))
+    , previousWeekButton(new QPushButton(icon("left"), {}))
     , minSal(new QCheckBox)
-    , rooms(new Grid)
+    , availabilityGrid(new Grid)
 {
     setRefreshEnable(true);
-    rooms->setTree(true);
-    rooms->setRowColour([](const QVariant &row, const QColor &plain) {
+    availabilityGrid->setTree(true);
+    availabilityGrid->setRowColour([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *forward = new QPushButton(icon("right"), {});
     auto *limits = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
-    setTip(back, "availability_earlier");
+    setTip(previousWeekButton, "availability_earlier");
     setTip(forward, "availability_later");
     setText(minSal, "availability_min");
-    Column{Row{"begin_date_colon", startDate, back, forward, minSal, stretch, limits,
+    Column{Row{"begin_date_colon", startDate, previousWeekButton, forward, minSal, stretch, limits,
                pushButton("availability_rebuild", this, [this] { rebuild(); })},
-           {rooms, 1}}
+           {availabilityGrid, 1}}
         .attachTo(this);
 
-    connect(startDate, &DropField::changed, this, [this] { choose(startDate->selectedDate().date()); });
-    SecondPress::steps(back);
-    SecondPress::steps(forward);
-    connect(back, &QPushButton::clicked, this,
-            [this] { choose(Availability::paged(startDate->selectedDate().date(), -1, today())); });
+    connect(startDate, &DropField::changed, this, [this] { setStartDate(startDate->selectedDate().date()); });
+    DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
+    DoubleClickFilter::allowRepeatedClicks(forward);
+    connect(previousWeekButton, &QPushButton::clicked, this,
+            [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), -1, today())); });
     connect(forward, &QPushButton::clicked, this,
-            [this] { choose(Availability::paged(startDate->selectedDate().date(), 1, today())); });
+            [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), 1, today())); });
     connect(minSal, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
-    connect(Language::object(), &Language::changed, this, [this] {
+    connect(Language::instance(), &Language::changed, this, [this] {
         if (openFlag())
             refresh();
     });
@@ -60,16 +60,16 @@ RoomInfoClient::RoomInfoClient()
 void RoomInfoClient::opened()
 {
     startDate->selectableRange = {today(), {}};
-    choose(today());
-    rooms->setFocus();
+    setStartDate(today());
+    availabilityGrid->setFocus();
 }
 
-void RoomInfoClient::dayBegun() { choose(startDate->selectedDate().date()); }
+void RoomInfoClient::handleNewBusinessDay() { setStartDate(startDate->selectedDate().date()); }
 
-void RoomInfoClient::choose(const QDate &start)
+void RoomInfoClient::setStartDate(const QDate &start)
 {
     startDate->setSelectedDate(std::max(start.isValid() ? start : today(), today()).startOfDay());
-    back->setEnabled(startDate->selectedDate().date() != today());
+    previousWeekButton->setEnabled(startDate->selectedDate().date() != today());
     refresh();
 }
 
@@ -78,11 +78,11 @@ void RoomInfoClient::refresh()
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
     query.isMinSal = minSal->isChecked() ? "T" : "F";
-    const LookUp background(this);
+    const LookupScope background(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
-        query, {}, {whileOpen(), latest([this, start = query.startDate.date()](const QVariant &answer) {
+        query, {}, {openContext(), latest([this, start = query.startDate.date()](const QVariant &answer) {
                         QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
-                        for (int day = 0; day < Availability::days; ++day) {
+                        for (int day = 0; day < Availability::dayCount; ++day) {
                             const auto field = "day" + QByteArray::number(day);
                             columns.append({.field = field,
                                             .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
@@ -92,24 +92,25 @@ void RoomInfoClient::refresh()
                                                 return isOversold ? icon("warning", Theme::Warning) : QIcon();
                                             }});
                         }
-                        rooms->setColumns(columns);
-                        rooms->setRows(Availability::lines(answer.toList(), start));
-                        if (!rooms->selectedItem().isValid())
-                            rooms->selectRow(0);
+                        availabilityGrid->setColumns(columns);
+                        availabilityGrid->setRows(Availability::buildRows(answer.toList(), start));
+                        if (!availabilityGrid->selectedItem().isValid())
+                            availabilityGrid->selectRow(0);
                     })});
 }
 
 void RoomInfoClient::rebuild()
 {
     const auto tell = [](const char *text) { TheAlert::show(Language::text(text)); };
-    TheAlert::ask(Language::text("is_sure_rebuild"),
-                  {whileOpen(), [this, tell] {
-                       FMasterFacadeService::rebuildResource({},
-                                                             {this,
-                                                              [=, this] {
-                                                                  tell("rep_jour_custom_reBuild");
-                                                                  refresh();
-                                                              }},
-                                                             {this, [=](const Fault &) { tell("hander_failure"); }});
-                   }});
+    TheAlert::confirm(Language::text("is_sure_rebuild"),
+                      {openContext(), [this, tell] {
+                           FMasterFacadeService::rebuildResource(
+                               {},
+                               {this,
+                                [=, this] {
+                                    tell("rep_jour_custom_reBuild");
+                                    refresh();
+                                }},
+                               {this, [=](const Fault &) { tell("hander_failure"); }});
+                       }});
 }

@@ -16,15 +16,15 @@ public:
     RoomInfoClient();
     void opened() override;
     void refresh() override;
-    void dayBegun() override;
+    void handleNewBusinessDay() override;
 
 private:
-    void choose(const QDate &start);
+    void setStartDate(const QDate &start);
     void rebuild();
 
     DateField *startDate;
-    QPushButton *back;
+    QPushButton *previousWeekButton;
     QCheckBox *minSal;
-    Grid *rooms;
-    Latest latest;
+    Grid *availabilityGrid;
+    StaleReplyFilter latest;
 };

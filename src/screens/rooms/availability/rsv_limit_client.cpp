@@ -17,26 +17,26 @@
 
 namespace {
 
-RsvLimitQueryDto limitOf(const QVariant &row)
+RsvLimitQueryDto rowToLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
     limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
-    limit.day = WeekdayBoxes::of(limit.startDate.date());
+    limit.day = WeekdayBoxes::valueFor(limit.startDate.date());
     limit.roomType = value(row, "rmtype").toString();
     limit.roomClass = value(row, "rmclass").toString();
     limit.overBookingNum = value(row, "overbook_num").toString();
     return limit;
 }
 
-auto *roomTypes() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
+auto *roomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
 
 // The days of a room type that are meant.
-QList<FormField> days(SuggestDataInput *type)
+QList<FormField> periodFields(SuggestDataInput *type)
 {
     const auto isKnown = [type] { return type->selectedItem().isValid(); }; // its class goes along
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
-             FieldRules{.check = required("end_date_not_null"), .from = {"startDate"}}},
+             FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
             {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isKnown), .wide = true}},
             {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
 }
@@ -50,53 +50,55 @@ RsvLimitClient::RsvLimitClient()
     weekdays->setValue(WeekdayBoxes::everyDay);
     limits = new ListView(
         {.source =
-             [this](const ListQuery &query, const Reply<Container> &show) {
+             [this](const ListQuery &query, const Callback<Container> &show) {
                  auto limit = query.record<RsvLimitQueryDto>();
                  for (auto *asked : {&limit.roomType, &limit.day})
                      if (asked->isNull())
                          *asked = ""; // which the hotel tells from null
-                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, definition, query.page, "", show);
+                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
              },
          .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
                      {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
                      {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
                      {"overbook_num", "super_res_vy_super_res_set", 110},
                      {"percent", "percent_vy_super_res_set", 90}},
-         .search =
-             {{"room_type", roomTypes(), "roomType"},
-              {"date", new DateField, "startDate"},
-              {"to", new DateField, "endDate", {.from = {.field = "startDate", .isMutual = true}, .beside = true}},
-              {"week_k", weekdays, "day", {.wide = true}}},
+         .search = {{"room_type", roomTypeInput(), "roomType"},
+                    {"date", new DateField, "startDate"},
+                    {"to",
+                     new DateField,
+                     "endDate",
+                     {.rangeBegin = {.field = "startDate", .limitsBothFields = true}, .sharesCaption = true}},
+                    {"week_k", weekdays, "day", {.wide = true}}},
          .pageSize = 20});
     const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
-    auto *actions =
-        new ListActions(limits,
-                        {{.caption = "add_label",
-                          .icon = "add",
-                          .right = "rsv!setob",
-                          .call =
-                              [this](const QVariant &, const Done &done) {
-                                  RsvLimitQueryDto limit;
-                                  limit.startDate = limit.endDate = DateUtils::bizDate;
-                                  limit.day = WeekdayBoxes::everyDay;
-                                  edit(limit, done);
-                              }},
-                         {.caption = "modify_label",
-                          .icon = "edit",
-                          .right = "rsv!setob",
-                          .refusal = oneNeeded,
-                          .call = [this](const QVariant &row, const Done &done) { edit(limitOf(row), done); }},
-                         {.caption = "delete_label",
-                          .icon = "delete",
-                          .right = "rsv!setob",
-                          .refusal = oneNeeded,
-                          .call = [this](const QVariant &row, const Done &done) { remove(limitOf(row), done); }},
-                         {.caption = "super_res_set",
-                          .icon = "settings",
-                          .right = "rsv!setob!comset",
-                          .call = [](const QVariant &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
-                         quitAction()},
-                        "modify_label");
+    auto *actions = new ListActions(
+        limits,
+        {{.caption = "add_label",
+          .icon = "add",
+          .permission = "rsv!setob",
+          .call =
+              [this](const QVariant &, const CompletionHandler &done) {
+                  RsvLimitQueryDto limit;
+                  limit.startDate = limit.endDate = DateUtils::bizDate;
+                  limit.day = WeekdayBoxes::everyDay;
+                  edit(limit, done);
+              }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .permission = "rsv!setob",
+          .refusalReason = oneNeeded,
+          .call = [this](const QVariant &row, const CompletionHandler &done) { edit(rowToLimit(row), done); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .permission = "rsv!setob",
+          .refusalReason = oneNeeded,
+          .call = [this](const QVariant &row, const CompletionHandler &done) { remove(rowToLimit(row), done); }},
+         {.caption = "super_res_set",
+          .icon = "settings",
+          .permission = "rsv!setob!comset",
+          .call = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
+         quitAction()},
+        "modify_label");
     Column{new ActionBar(actions), {limits, 1}}.attachTo(this);
 }
 
@@ -108,30 +110,31 @@ void RsvLimitClient::opened()
 
 void RsvLimitClient::refresh()
 {
-    if (definition.isSet())
+    if (listId.isSet())
         return limits->reload();
-    CodeFacadeService::getSysListMetaByCode("rsv_limit", {whileOpen(), [this](const std::optional<SysListMeta> &list) {
-                                                              if (!list)
-                                                                  return;
-                                                              definition = list->id;
-                                                              limits->setPageSize(list->pageSize);
-                                                              limits->search();
-                                                          }});
+    CodeFacadeService::getSysListMetaByCode("rsv_limit",
+                                            {openContext(), [this](const std::optional<SysListMeta> &list) {
+                                                 if (!list)
+                                                     return;
+                                                 listId = list->id;
+                                                 limits->setPageSize(list->pageSize);
+                                                 limits->search();
+                                             }});
 }
 
-void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
+void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
-    auto *type = roomTypes();
+    auto *type = roomTypeInput();
     auto *rooms = new NumericTextinput({.floatFigure = 0});
     auto *ofType = new QLabel, *share = new QLabel;
     const auto tell = [=] {
         const auto quantity = value(type->selectedItem(), "quantity");
-        ofType->setText(plainText(quantity));
+        ofType->setText(valueToText(quantity));
         share->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
     };
     connect(rooms, &NumericTextinput::valueChanged, share, tell);
     connect(type, &SuggestDataInput::selectedItemChanged, share, tell);
-    auto fields = days(type);
+    auto fields = periodFields(type);
     fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", ofType, {.wide = true}}
            << FormField{"overBookingNum",
                         "super_res",
@@ -140,14 +143,14 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
                              [](const QVariant &rooms) {
                                  return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
                              },
-                         .missing = "overbooking_number_missing"}}
+                         .emptyError = "overbooking_number_missing"}}
            << FormField{{}, "percent", share};
     auto *dialog = new FormDialog(
         "availability_limits", limit, fields,
-        [type](RsvLimitQueryDto limit, const Done &saved) {
+        [type](RsvLimitQueryDto limit, const CompletionHandler &saved) {
             limit.roomClass = value(type->selectedItem(), "rmclass").toString();
             RoomFacadeService::saveOrUpdateRsvLimits(
-                limit, {UserManager::whileLoggedIn(), [type = limit.roomType, saved] {
+                limit, {UserManager::sessionContext(), [type = limit.roomType, saved] {
                             RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, type, {});
                             saved();
                         }});
@@ -156,11 +159,13 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
     dialog->open(done);
 }
 
-void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const Done &done)
+void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, days(roomTypes()),
-        [](const RsvLimitQueryDto &limit, const Done &deleted) { RoomFacadeService::deleteRsvLimits(limit, deleted); },
+        "qod_delete_beyondresrv", limit, periodFields(roomTypeInput()),
+        [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
+            RoomFacadeService::deleteRsvLimits(limit, deleted);
+        },
         2);
     dialog->open(done);
 }

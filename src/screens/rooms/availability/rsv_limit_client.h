@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "base/value.h"
 
-class Done;
+class CompletionHandler;
 class ListView;
 struct RsvLimitQueryDto;
 
@@ -18,9 +18,9 @@ public:
     void refresh() override;
 
 private:
-    void edit(const RsvLimitQueryDto &limit, const Done &done);
-    void remove(const RsvLimitQueryDto &limit, const Done &done);
+    void edit(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    void remove(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
     ListView *limits;
-    Num definition; // of the list, by the hotel
+    Num listId; // of the list, by the hotel
 };

@@ -1,8 +1,8 @@
 #include "screens/rooms/board/chart_container.h"
 
 #include "base/text/language.h"
-#include "ui/hands/typed_ahead.h"
-#include "ui/panels/opened.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/oc_container.h"
 #include "ui/theme/icon.h"
 
 #include <QKeyEvent>
@@ -15,16 +15,16 @@ using namespace RoomBoard;
 
 namespace {
 
-constexpr Theme::Colour plain[] = {Theme::Green, Theme::Warning,   Theme::Accent,  Theme::ReservationItem,
-                                   Theme::Error, Theme::TextMuted, Theme::StayItem};
+constexpr Theme::Colour defaultStateColours[] = {Theme::Green, Theme::Warning,   Theme::Accent,  Theme::ReservationItem,
+                                                 Theme::Error, Theme::TextMuted, Theme::StayItem};
 
-QColor mixed(const QColor &colour, const QColor &with, double share)
+QColor blendColours(const QColor &colour, const QColor &with, double share)
 {
     const auto part = [share](int a, int b) { return int(a * share + b * (1 - share)); };
     return {part(colour.red(), with.red()), part(colour.green(), with.green()), part(colour.blue(), with.blue())};
 }
 
-QPixmap mark(const char *name, int size, qreal ratio)
+QPixmap flagPixmap(const char *name, int size, qreal ratio)
 {
     const auto key = QStringLiteral("board %1 %2 %3").arg(QLatin1String(name)).arg(size).arg(ratio);
     QPixmap picture;
@@ -40,7 +40,7 @@ QPixmap mark(const char *name, int size, qreal ratio)
 QColor ChartContainer::stateColour(const RoomStaClass &look, State state)
 {
     const auto own = colourOf(look, state);
-    return own ? QColor::fromRgb(*own) : Theme::colour(plain[state]);
+    return own ? QColor::fromRgb(*own) : Theme::colour(defaultStateColours[state]);
 }
 
 ChartContainer::ChartContainer(QWidget *parent)
@@ -51,19 +51,19 @@ ChartContainer::ChartContainer(QWidget *parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
     verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // three of them are one turn of the wheel
-    connect(Language::object(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
+    connect(Language::instance(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
 }
 
 void ChartContainer::setRoomStaClass(const RoomStaClass &newLook)
 {
-    look = newLook;
-    arrange();
+    tileStyle = newLook;
+    layoutTiles();
 }
 
 void ChartContainer::setFloorNames(const QHash<QString, QString> &names)
 {
     floorNames = names;
-    arrange();
+    layoutTiles();
 }
 
 void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
@@ -73,57 +73,57 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
                    [](const RealTimeRoomSta &room, const Tile &tile) { return room.rmno == tile.room.rmno; });
     if (!sameRooms) {
         tiles.clear();
-        byNumber.clear();
+        indexByNumber.clear();
         for (const auto &room : rooms) {
-            byNumber.insert(room.rmno.toUpper(), int(tiles.size()));
-            tiles.append({room, factsOf(room)});
+            indexByNumber.insert(room.rmno.toUpper(), int(tiles.size()));
+            tiles.append({room, flagBits(room)});
         }
         selection.removeIf([this](const QString &rmno) { return indexOf(rmno) < 0; });
-        arrange();
-        return count();
+        layoutTiles();
+        return updateCounts();
     }
     bool moved = false;
     for (int i = 0; i < rooms.size(); ++i) {
         auto &tile = tiles[i];
-        const auto now = factsOf(rooms[i]);
-        if (now == tile.facts && rooms[i] == tile.room)
+        const auto now = flagBits(rooms[i]);
+        if (now == tile.flags && rooms[i] == tile.room)
             continue;
         tile.room = rooms[i];
-        tile.facts = now;
-        moved |= filter.passes(tile.room, now) == tile.place.isEmpty();
-        update(i);
+        tile.flags = now;
+        moved |= filter.matches(tile.room, now) == tile.rect.isEmpty();
+        repaintTile(i);
     }
     if (moved)
-        arrange();
-    count();
+        layoutTiles();
+    updateCounts();
 }
 
 void ChartContainer::setItemFilter(const Filter &newFilter)
 {
     filter = newFilter;
-    arrange();
+    layoutTiles();
 }
 
-void ChartContainer::count()
+void ChartContainer::updateCounts()
 {
     QList<int> counts;
     for (const auto &toggle : toggles()) {
-        const auto fact = std::find_if(facts().begin(), facts().end(), [&](const Fact &fact) {
+        const auto fact = std::find_if(roomFlags().begin(), roomFlags().end(), [&](const RoomFlag &fact) {
             return QLatin1String(fact.code) == QLatin1String(toggle.code);
         });
-        const auto bit = quint32(1) << (fact - facts().begin());
-        counts << int(std::count_if(tiles.begin(), tiles.end(), [bit](const Tile &tile) { return tile.facts & bit; }));
+        const auto bit = quint32(1) << (fact - roomFlags().begin());
+        counts << int(std::count_if(tiles.begin(), tiles.end(), [bit](const Tile &tile) { return tile.flags & bit; }));
     }
-    Q_EMIT dataChanged(counts, int(tiles.size()));
+    Q_EMIT countsChanged(counts, int(tiles.size()));
 }
 
 void ChartContainer::setOverview(bool on)
 {
     isOverview = on;
-    arrange();
+    layoutTiles();
 }
 
-void ChartContainer::fit(int height)
+void ChartContainer::updateScrollRange(int height)
 {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
@@ -131,11 +131,11 @@ void ChartContainer::fit(int height)
 }
 
 // The largest size at which they all have room, unless nobody could read it.
-void ChartContainer::arrangeSmall()
+void ChartContainer::layoutOverview()
 {
     const int gap = 2, room = viewport()->width() - gap, least = Theme::size(16);
     const auto count = std::count_if(tiles.begin(), tiles.end(),
-                                     [this](const Tile &tile) { return filter.passes(tile.room, tile.facts); });
+                                     [this](const Tile &tile) { return filter.matches(tile.room, tile.flags); });
     int height = Theme::size(34), columns = 1;
     for (;; --height) {
         columns = std::max(1, room / (height * 2 + gap));
@@ -145,50 +145,50 @@ void ChartContainer::arrangeSmall()
     const int width = room / columns - gap;
     int place = 0;
     for (auto &tile : tiles) {
-        tile.place = {};
-        if (!filter.passes(tile.room, tile.facts))
+        tile.rect = {};
+        if (!filter.matches(tile.room, tile.flags))
             continue;
-        tile.place = {gap + place % columns * (width + gap), gap + place / columns * (height + gap), width, height};
+        tile.rect = {gap + place % columns * (width + gap), gap + place / columns * (height + gap), width, height};
         ++place;
     }
-    fit(int((count + columns - 1) / columns) * (height + gap) + gap);
+    updateScrollRange(int((count + columns - 1) / columns) * (height + gap) + gap);
 }
 
 // As many in a line as have room, and no more than the longest floor needs: the others would only keep names short.
-int ChartContainer::columnsFor(int room, int gap) const
+int ChartContainer::columnCount(int room, int gap) const
 {
-    const int least = Theme::size(look.width) + gap;
+    const int least = Theme::size(tileStyle.width) + gap;
     QHash<QString, int> floors;
     int longest = 1;
     for (const auto &tile : tiles)
-        longest = std::max(longest, ++floors[look.isFloor == u"T" ? tile.room.floor : QString()]);
+        longest = std::max(longest, ++floors[tileStyle.isFloor == u"T" ? tile.room.floor : QString()]);
     const int most = std::max(1, (room + gap) / std::max(1, least));
     return std::clamp(longest, (most + 1) / 2, most);
 }
 
 // Tiles of one width fill each line; a floor begins a line of its own, under its name.
-void ChartContainer::arrange()
+void ChartContainer::layoutTiles()
 {
     headings.clear();
     if (isOverview)
-        return arrangeSmall();
+        return layoutOverview();
     const int gap = Theme::size(Theme::Gap) / 2, room = viewport()->width() - 2 * gap;
-    const int height = Theme::size(look.height), columns = columnsFor(room, gap);
+    const int height = Theme::size(tileStyle.height), columns = columnCount(room, gap);
     const int width = (room + gap) / columns - gap;
-    const bool byFloor = look.isFloor == u"T";
+    const bool byFloor = tileStyle.isFloor == u"T";
     const int heading = Theme::size(Theme::Row) * 3 / 4;
     int y = gap, column = 0;
     QString floor;
     bool begun = false;
     for (auto &tile : tiles) {
-        if (!filter.passes(tile.room, tile.facts)) {
-            tile.place = {};
+        if (!filter.matches(tile.room, tile.flags)) {
+            tile.rect = {};
             continue;
         }
         const auto here = tile.room.floor;
         if (byFloor && (!begun || here != floor)) {
             if (begun)
-                y += height + gap + Theme::size(look.floorVgap);
+                y += height + gap + Theme::size(tileStyle.floorVgap);
             headings.append({floorNames.value(tile.room.floor, tile.room.floor), {gap, y, room, heading}});
             y += heading;
             column = 0;
@@ -198,19 +198,19 @@ void ChartContainer::arrange()
             column = 0;
         }
         begun = true;
-        tile.place = {gap + column++ * (width + gap), y, width, height};
+        tile.rect = {gap + column++ * (width + gap), y, width, height};
     }
-    fit(begun ? y + height + gap : 0);
+    updateScrollRange(begun ? y + height + gap : 0);
 }
 
-void ChartContainer::paintSmall(QPainter &painter, const QRect &place, State state, const QColor &colour,
-                                const QString &text)
+void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &place, State state, const QColor &colour,
+                                       const QString &text)
 {
     const bool isLivedIn = state == OccupiedClean || state == OccupiedDirty;
-    const auto ground = isLivedIn ? colour : mixed(colour, Qt::white, 0.3);
+    const auto ground = isLivedIn ? colour : blendColours(colour, Qt::white, 0.3);
     painter.fillRect(place, ground);
     if (state == OutOfOrder || state == OutOfService)
-        painter.fillRect(place, QBrush(mixed(colour, Qt::white, 0.55),
+        painter.fillRect(place, QBrush(blendColours(colour, Qt::white, 0.55),
                                        state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
     if (state == VacantDirty || state == OccupiedDirty) {
         const int size = place.height() * 2 / 5;
@@ -225,7 +225,7 @@ void ChartContainer::paintSmall(QPainter &painter, const QRect &place, State sta
     auto font = Theme::font(Theme::Secondary, true);
     font.setPixelSize(std::min(place.height() * 2 / 3, place.width() * 3 / 2 / std::max(5, int(text.size()))));
     painter.setFont(font);
-    painter.setPen(Theme::textOn(ground));
+    painter.setPen(Theme::textColourOn(ground));
     painter.drawText(place, Qt::AlignCenter, text);
 }
 
@@ -233,12 +233,12 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 {
     const auto &room = tile.room;
     const auto state = stateOf(room);
-    const auto colour = stateColour(look, state);
+    const auto colour = stateColour(tileStyle, state);
     const bool isSelected = selection.contains(room.rmno);
     if (isOverview) {
         // A picked one is as full as if somebody lived there, in the colour of what is chosen.
-        isSelected ? paintSmall(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
-                   : paintSmall(painter, place, state, colour, room.rmno);
+        isSelected ? paintOverviewTile(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
+                   : paintOverviewTile(painter, place, state, colour, room.rmno);
         if (isCurrent && hasFocus()) {
             painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
             painter.drawRect(place);
@@ -249,11 +249,11 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 
     QPainterPath shape;
     shape.addRoundedRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-    painter.fillPath(shape, isSelected ? mixed(Theme::colour(Theme::Accent), Qt::white, 0.45)
-                                       : mixed(colour, Qt::white, 0.16));
+    painter.fillPath(shape, isSelected ? blendColours(Theme::colour(Theme::Accent), Qt::white, 0.45)
+                                       : blendColours(colour, Qt::white, 0.16));
     // Out of use is told by its pattern too.
     if (state == OutOfOrder || state == OutOfService)
-        painter.fillPath(shape, QBrush(mixed(colour, Qt::white, 0.35), Qt::BDiagPattern));
+        painter.fillPath(shape, QBrush(blendColours(colour, Qt::white, 0.35), Qt::BDiagPattern));
     painter.save();
     painter.setClipPath(shape);
     painter.fillRect(place.x(), place.y(), Theme::size(4), place.height(), colour);
@@ -264,7 +264,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 
     const QRect inside = place.adjusted(Theme::size(4) + pad, Theme::size(3), -pad, -Theme::size(3));
     auto number = Theme::font(Theme::Body, true);
-    number.setPixelSize(Theme::size(std::clamp(look.lLblSize.toInt(), 13, 16)));
+    number.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
     painter.setFont(number);
     painter.setPen(Theme::colour(Theme::Text));
     const int first = painter.fontMetrics().height(), numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
@@ -273,7 +273,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     // The state in letters, for who can't tell its colour.
     const auto small = Theme::font(Theme::Secondary, true);
     painter.setFont(small);
-    const auto letters = Language::text(nameOf(state));
+    const auto letters = Language::text(shortNameKey(state));
     const int wide = painter.fontMetrics().horizontalAdvance(letters) + pad;
     const int size = Theme::size(13);
     QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
@@ -285,13 +285,13 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     painter.setBrush(colour);
     painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
     painter.setBrush(Qt::NoBrush);
-    painter.setPen(Theme::textOn(colour));
+    painter.setPen(Theme::textColourOn(colour));
     painter.drawText(badge, Qt::AlignCenter, letters);
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::Text));
     const auto line = painter.fontMetrics().height();
-    const bool hasGuest = look.isName == u"T" && !room.names.isEmpty();
+    const bool hasGuest = tileStyle.isName == u"T" && !room.names.isEmpty();
     const auto text = hasGuest ? room.names : room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
     painter.drawText(QRect(inside.x(), inside.y() + first, inside.width(), line), Qt::AlignLeft | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, inside.width()));
@@ -300,9 +300,9 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const int end = isBelow ? badge.x() : inside.right() + 1;
     int x = inside.x();
     quint32 bit = 1;
-    for (const auto &fact : facts()) {
-        if (tile.facts & bit && fact.icon && high > 6 && x + high <= end) {
-            painter.drawPixmap(x, inside.bottom() - high + 1, mark(fact.icon, high, devicePixelRatioF()));
+    for (const auto &fact : roomFlags()) {
+        if (tile.flags & bit && fact.icon && high > 6 && x + high <= end) {
+            painter.drawPixmap(x, inside.bottom() - high + 1, flagPixmap(fact.icon, high, devicePixelRatioF()));
             x += high + Theme::size(3);
         }
         bit <<= 1;
@@ -319,19 +319,19 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     painter.setFont(Theme::font(Theme::Secondary, true));
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (const auto &heading : std::as_const(headings))
-        if (dirty.intersects(heading.place))
-            painter.drawText(heading.place, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
+        if (dirty.intersects(heading.rect))
+            painter.drawText(heading.rect, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
     bool isEmpty = true;
     for (const auto &tile : std::as_const(tiles)) {
-        isEmpty &= tile.place.isEmpty();
-        if (!tile.place.isEmpty() && dirty.intersects(tile.place))
-            paintTile(painter, tile, tile.place, tile.room.rmno == current);
+        isEmpty &= tile.rect.isEmpty();
+        if (!tile.rect.isEmpty() && dirty.intersects(tile.rect))
+            paintTile(painter, tile, tile.rect, tile.room.rmno == currentRoom);
     }
     if (isEmpty && !tiles.isEmpty())
         painter.drawText(viewport()->rect().translated(0, up), Qt::AlignCenter, Language::text("board_nothing_found"));
 }
 
-void ChartContainer::resizeEvent(QResizeEvent *) { arrange(); }
+void ChartContainer::resizeEvent(QResizeEvent *) { layoutTiles(); }
 
 void ChartContainer::scrollContentsBy(int, int)
 {
@@ -339,24 +339,24 @@ void ChartContainer::scrollContentsBy(int, int)
     Q_EMIT scrolled();
 }
 
-int ChartContainer::at(QPoint point) const
+int ChartContainer::tileIndexAt(QPoint point) const
 {
     const auto place = point + QPoint(0, verticalScrollBar()->value());
     const auto found =
-        std::find_if(tiles.begin(), tiles.end(), [place](const Tile &tile) { return tile.place.contains(place); });
+        std::find_if(tiles.begin(), tiles.end(), [place](const Tile &tile) { return tile.rect.contains(place); });
     return found == tiles.end() ? -1 : int(found - tiles.begin());
 }
 
-QString ChartContainer::thingAt(QPoint place) const
+QString ChartContainer::itemKeyAt(QPoint place) const
 {
-    const int tile = at(place);
+    const int tile = tileIndexAt(place);
     return tile < 0 ? QString() : tiles[tile].room.rmno;
 }
 
-void ChartContainer::update(int tile)
+void ChartContainer::repaintTile(int tile)
 {
     if (tile >= 0 && tile < tiles.size())
-        viewport()->update(tiles[tile].place.translated(0, -verticalScrollBar()->value()));
+        viewport()->update(tiles[tile].rect.translated(0, -verticalScrollBar()->value()));
 }
 
 void ChartContainer::setMultiSelect(bool on)
@@ -368,7 +368,7 @@ void ChartContainer::setMultiSelect(bool on)
 void ChartContainer::select(const QStringList &rooms)
 {
     for (const auto &rmno : selection + rooms)
-        update(indexOf(rmno));
+        repaintTile(indexOf(rmno));
     selection = rooms;
 }
 
@@ -378,22 +378,22 @@ const RealTimeRoomSta *ChartContainer::room(const QString &rmno) const
     return tile < 0 ? nullptr : &tiles[tile].room;
 }
 
-QRect ChartContainer::tileOf(const QString &rmno) const
+QRect ChartContainer::tileRect(const QString &rmno) const
 {
     const int tile = indexOf(rmno);
-    return tile < 0 || tiles[tile].place.isEmpty() ? QRect()
-                                                   : tiles[tile].place.translated(0, -verticalScrollBar()->value());
+    return tile < 0 || tiles[tile].rect.isEmpty() ? QRect()
+                                                  : tiles[tile].rect.translated(0, -verticalScrollBar()->value());
 }
 
 void ChartContainer::setCurrent(int tile)
 {
-    update(indexOf(current));
-    current = tile < 0 ? QString() : tiles[tile].room.rmno;
+    repaintTile(indexOf(currentRoom));
+    currentRoom = tile < 0 ? QString() : tiles[tile].room.rmno;
     if (tile < 0)
         return;
-    OCContainer::endRest(this);
-    update(tile);
-    const auto &place = tiles[tile].place;
+    OCContainer::endFocusParking(this);
+    repaintTile(tile);
+    const auto &place = tiles[tile].rect;
     auto *bar = verticalScrollBar();
     if (place.top() < bar->value())
         bar->setValue(place.top() - Theme::size(Theme::Row));
@@ -401,19 +401,19 @@ void ChartContainer::setCurrent(int tile)
         bar->setValue(place.bottom() - viewport()->height() + Theme::size(Theme::Gap));
 }
 
-void ChartContainer::goTo(const QString &beginning)
+void ChartContainer::jumpToRoom(const QString &beginning)
 {
     if (beginning.isEmpty())
         return;
     // A whole number is that room, also while a filter hides it.
     int found = indexOf(beginning);
     for (int i = 0; found < 0 && i < tiles.size(); ++i)
-        if (!tiles[i].place.isEmpty() && tiles[i].room.rmno.startsWith(beginning, Qt::CaseInsensitive))
+        if (!tiles[i].rect.isEmpty() && tiles[i].room.rmno.startsWith(beginning, Qt::CaseInsensitive))
             found = i;
-    setCurrent(found < 0 || tiles[found].place.isEmpty() ? -1 : found);
+    setCurrent(found < 0 || tiles[found].rect.isEmpty() ? -1 : found);
 }
 
-void ChartContainer::press(int tile)
+void ChartContainer::toggleTile(int tile)
 {
     const auto rmno = tiles[tile].room.rmno;
     setCurrent(tile);
@@ -421,121 +421,121 @@ void ChartContainer::press(int tile)
     if (!multiSelect || !rooms.removeOne(rmno))
         rooms.append(rmno);
     select(rooms);
-    Q_EMIT pressed(rmno);
+    Q_EMIT roomPressed(rmno);
 }
 
 void ChartContainer::mousePressEvent(QMouseEvent *event)
 {
-    const int tile = at(event->pos());
-    typed.clear();
+    const int tile = tileIndexAt(event->pos());
+    typedNumber.clear();
     if (event->button() == Qt::LeftButton && tile >= 0)
-        press(tile);
+        toggleTile(tile);
 }
 
 void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    const int tile = at(event->pos());
+    const int tile = tileIndexAt(event->pos());
     if (tile < 0 || event->button() != Qt::LeftButton)
         return;
     if (!multiSelect)
-        Q_EMIT opened(tiles[tile].room.rmno);
-    else if (tile != indexOf(current)) // a double click picks once
-        press(tile);
+        Q_EMIT roomActivated(tiles[tile].room.rmno);
+    else if (tile != indexOf(currentRoom)) // a double click picks once
+        toggleTile(tile);
 }
 
 void ChartContainer::mouseMoveEvent(QMouseEvent *event)
 {
-    const int tile = at(event->pos());
+    const int tile = tileIndexAt(event->pos());
     const auto rmno = tile < 0 ? QString() : tiles[tile].room.rmno;
-    if (rmno != hover)
-        Q_EMIT hovered(hover = rmno);
+    if (rmno != hoveredRoom)
+        Q_EMIT roomHovered(hoveredRoom = rmno);
 }
 
 void ChartContainer::leaveEvent(QEvent *)
 {
-    if (!hover.isEmpty())
-        Q_EMIT hovered(hover = QString());
+    if (!hoveredRoom.isEmpty())
+        Q_EMIT roomHovered(hoveredRoom = QString());
 }
 
 // Up and down go to the tile whose middle is nearest.
-int ChartContainer::neighbour(int key) const
+int ChartContainer::adjacentTile(int key) const
 {
-    const int from = indexOf(current);
+    const int from = indexOf(currentRoom);
     const bool back = key == Qt::Key_Left || key == Qt::Key_Up;
     const int step = back ? -1 : 1;
-    if (from < 0 || tiles[from].place.isEmpty()) {
+    if (from < 0 || tiles[from].rect.isEmpty()) {
         const auto first =
-            std::find_if(tiles.begin(), tiles.end(), [](const Tile &tile) { return tile.place.isValid(); });
+            std::find_if(tiles.begin(), tiles.end(), [](const Tile &tile) { return tile.rect.isValid(); });
         return first == tiles.end() ? -1 : int(first - tiles.begin());
     }
-    const auto start = tiles[from].place.center();
+    const auto start = tiles[from].rect.center();
     int best = -1;
     for (int i = from + step; i >= 0 && i < tiles.size(); i += step) {
-        const auto &place = tiles[i].place;
+        const auto &place = tiles[i].rect;
         if (place.isEmpty())
             continue;
         if (key == Qt::Key_Left || key == Qt::Key_Right)
             return i;
         if (place.contains(place.center().x(), start.y()))
             continue; // the same line
-        if (best >= 0 && place.y() != tiles[best].place.y())
+        if (best >= 0 && place.y() != tiles[best].rect.y())
             break;
-        if (best < 0 || std::abs(place.center().x() - start.x()) < std::abs(tiles[best].place.center().x() - start.x()))
+        if (best < 0 || std::abs(place.center().x() - start.x()) < std::abs(tiles[best].rect.center().x() - start.x()))
             best = i;
     }
     return best;
 }
 
-void ChartContainer::refuseTyped()
+void ChartContainer::rejectTypedNumber()
 {
-    const auto number = std::exchange(typed, {});
+    const auto number = std::exchange(typedNumber, {});
     const auto *why = indexOf(number) < 0 ? "room_unknown" : "board_nothing_found";
     if (!number.isEmpty())
-        TypedAhead::refuse(LanguageUtil::getMessage(Language::text(why), number));
+        TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text(why), number));
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto text = event->text();
-    const int marked = tileOf(current).isEmpty() ? -1 : indexOf(current);
+    const int marked = tileRect(currentRoom).isEmpty() ? -1 : indexOf(currentRoom);
     switch (text == u" " ? int(Qt::Key_Space) : event->key()) {
     case Qt::Key_Left:
     case Qt::Key_Right:
     case Qt::Key_Up:
     case Qt::Key_Down:
-        typed.clear();
-        if (const int next = neighbour(event->key()); next >= 0)
+        typedNumber.clear();
+        if (const int next = adjacentTile(event->key()); next >= 0)
             setCurrent(next);
         return;
     case Qt::Key_Space:
         if (marked < 0)
-            return refuseTyped();
-        typed.clear();
-        return press(marked);
+            return rejectTypedNumber();
+        typedNumber.clear();
+        return toggleTile(marked);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (OCContainer::isSecondEnter(this))
+        if (OCContainer::isRepeatedEnter(this))
             return;
-        if (marked < 0 && !typed.isEmpty())
-            return refuseTyped();
+        if (marked < 0 && !typedNumber.isEmpty())
+            return rejectTypedNumber();
         // The number that was just typed is one more to pick.
-        const bool isTyped = !std::exchange(typed, {}).isEmpty();
-        if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(current))))
-            press(marked);
+        const bool isTyped = !std::exchange(typedNumber, {}).isEmpty();
+        if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(currentRoom))))
+            toggleTile(marked);
         else if (marked >= 0 || (multiSelect && !selection.isEmpty()))
-            Q_EMIT opened(current);
+            Q_EMIT roomActivated(currentRoom);
         return;
     }
     const bool isOfNumber = !text.isEmpty() && (text[0].isLetterOrNumber() || text[0] == u'-');
     if (!isOfNumber || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
     // A number that is typed slowly begins anew.
-    if (!typing.isValid() || typing.elapsed() > 1500)
-        typed.clear();
-    typing.start();
-    goTo(typed += text);
+    if (!lastKeyTimer.isValid() || lastKeyTimer.elapsed() > 1500)
+        typedNumber.clear();
+    lastKeyTimer.start();
+    jumpToRoom(typedNumber += text);
 }
 
-void ChartContainer::focusInEvent(QFocusEvent *) { update(indexOf(current)); }
+void ChartContainer::focusInEvent(QFocusEvent *) { repaintTile(indexOf(currentRoom)); }
 
-void ChartContainer::focusOutEvent(QFocusEvent *) { update(indexOf(current)); }
+void ChartContainer::focusOutEvent(QFocusEvent *) { repaintTile(indexOf(currentRoom)); }

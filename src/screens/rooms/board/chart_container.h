@@ -1,14 +1,14 @@
 #pragma once
 
 #include "hotel/room/room_board.h"
-#include "ui/hands/waiting_click.h"
+#include "ui/input/queued_click.h"
 
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>
 
 // All rooms as tiles, floor by floor. One view paints them, so that a thousand rooms cost no more than the hundred that
 // are in sight. A new answer changes only what differs: place, selection and the marked tile stay.
-class ChartContainer : public QAbstractScrollArea, public ShowsThings
+class ChartContainer : public QAbstractScrollArea, public ItemKeyProvider
 {
     Q_OBJECT
 
@@ -26,8 +26,8 @@ public:
     void setOverview(bool on);
     // Such a tile tells by its shape what a large one says in letters: full while somebody lives there, with a dark
     // corner while it is dirty, hatched while it is out of use.
-    static void paintSmall(QPainter &painter, const QRect &place, RoomBoard::State state, const QColor &colour,
-                           const QString &text = {});
+    static void paintOverviewTile(QPainter &painter, const QRect &place, RoomBoard::State state, const QColor &colour,
+                                  const QString &text = {});
     // While it is on, each press picks one room more or takes it back; else the pressed one is the only one.
     void setMultiSelect(bool on);
 
@@ -37,23 +37,23 @@ public:
     void clearSelectRoomItem() { select({}); }
 
     const RealTimeRoomSta *room(const QString &rmno) const;
-    QString thingAt(QPoint place) const override;
+    QString itemKeyAt(QPoint place) const override;
     // Where its tile stands in the window of the view; empty while it is filtered out.
-    QRect tileOf(const QString &rmno) const;
+    QRect tileRect(const QString &rmno) const;
     // Marks the first room whose number begins so, and brings it into sight; none where there is no such room.
-    void goTo(const QString &beginning);
+    void jumpToRoom(const QString &beginning);
 
 Q_SIGNALS:
     // The user pressed a tile; the selection has followed.
-    void pressed(const QString &rmno);
+    void roomPressed(const QString &rmno);
     // Enter, or a double click. While rooms are picked, Enter takes the one whose number was just typed, and then says
     // that they are all.
-    void opened(const QString &rmno);
+    void roomActivated(const QString &rmno);
     // The pointer came to a tile, or to none.
-    void hovered(const QString &rmno);
+    void roomHovered(const QString &rmno);
     void scrolled();
     // How many rooms each toggle would find, and how many there are.
-    void dataChanged(const QList<int> &counts, int all);
+    void countsChanged(const QList<int> &counts, int all);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -71,39 +71,39 @@ private:
     struct Tile
     {
         RealTimeRoomSta room;
-        quint32 facts;
-        QRect place{}; // empty while it is filtered out
+        quint32 flags;
+        QRect rect{}; // empty while it is filtered out
     };
-    struct Heading
+    struct FloorHeading
     {
         QString text;
-        QRect place;
+        QRect rect;
     };
 
-    void arrange();
-    int columnsFor(int room, int gap) const;
-    void arrangeSmall();
-    void fit(int height);
-    void count();
-    void press(int tile);
+    void layoutTiles();
+    int columnCount(int room, int gap) const;
+    void layoutOverview();
+    void updateScrollRange(int height);
+    void updateCounts();
+    void toggleTile(int tile);
     void setCurrent(int tile); // below 0 for none
-    void refuseTyped();
-    int at(QPoint point) const;
-    int neighbour(int key) const;
-    int indexOf(const QString &rmno) const { return byNumber.value(rmno.toUpper(), -1); }
-    void update(int tile);
+    void rejectTypedNumber();
+    int tileIndexAt(QPoint point) const;
+    int adjacentTile(int key) const;
+    int indexOf(const QString &rmno) const { return indexByNumber.value(rmno.toUpper(), -1); }
+    void repaintTile(int tile);
     void paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const;
 
-    RoomStaClass look;
+    RoomStaClass tileStyle;
     RoomBoard::Filter filter;
     QHash<QString, QString> floorNames;
     QList<Tile> tiles;
-    QList<Heading> headings;
-    QHash<QString, int> byNumber;
+    QList<FloorHeading> headings;
+    QHash<QString, int> indexByNumber;
     QStringList selection;
-    QString current; // has the keys
-    QString hover;
-    QString typed; // a number, until something is done with it
-    QElapsedTimer typing;
+    QString currentRoom; // has the keys
+    QString hoveredRoom;
+    QString typedNumber; // a number, until something is done with it
+    QElapsedTimer lastKeyTimer;
     bool multiSelect = false, isOverview = false;
 };

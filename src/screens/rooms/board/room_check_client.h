@@ -1,10 +1,10 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/timer.h"
-#include "device/sounds.h"
-#include "hotel/housekeeping/check_queue.h"
+#include "device/sound_player.h"
+#include "hotel/housekeeping/room_check_queue.h"
 
 class ActionList;
 class ButtonBar;
@@ -29,34 +29,34 @@ public:
     void refresh() override { load(false); }
 
 private:
-    void ask(const Reply<QList<RoomCheckReportInfoDto>> &requests) const;
+    void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
     void load(bool quietly);
-    QVariantList wanted(QVariantList rows) const;
-    void press(int kind, bool on);
+    QVariantList filterRows(QVariantList rows) const;
+    void toggleType(int kind, bool on);
     void showCounts();
-    CheckQueue::GuestClass guests() const;
-    void select();
+    RoomCheckQueue::GuestClass selectedGuestClass() const;
+    void showSelectedRequest();
     void findRoom();
-    QStringList showWaiting();
-    void call();
+    QStringList updateAlertLabel();
+    void playAlert();
     void tick();
 
-    std::optional<CheckQueue::Kind> state; // of the request that was selected last
-    QString day;                           // that the user has chosen
-    bool isSilenced = false;               // requests that somebody has answered call no more
-    int pause = 0;                         // seconds until the next call
-    bool isCalling = false;
-    Sounds sounds;
-    Latest summaries;
-    TickJob poll, second;
+    std::optional<RoomCheckQueue::Kind> selectedType; // of the request that was selected last
+    QString dateFilter;                               // that the user has chosen
+    bool ignoresAnswered = false;                     // requests that somebody has answered call no more
+    int secondsToNextAlert = 0;                       // seconds until the next call
+    bool isAlertPlaying = false;
+    SoundPlayer sounds;
+    StaleReplyFilter latestSummary;
+    PeriodicTask poll, secondTimer;
 
-    QList<QPushButton *> types; // by kind, and all of them last
+    QList<QPushButton *> typeButtons; // by kind, and all of them last
     ButtonBar *guestClass;
     TextInputEx *rmnoInput;
     DateField *depDateDf;
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
     ActionList *actions;
-    QLabel *calls;
+    QLabel *alertLabel;
     ListView *list;
     QPlainTextEdit *taStr;
 };

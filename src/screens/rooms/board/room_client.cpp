@@ -12,4 +12,7 @@ RoomClient::RoomClient()
 
 void RoomClient::refresh() { board->refresh(); }
 
-QString RoomClient::memberUse() const { return board->checksIn() ? QStringLiteral("use") : QStringLiteral("list"); }
+QString RoomClient::memberSearchPurpose() const
+{
+    return board->isCheckingIn() ? QStringLiteral("use") : QStringLiteral("list");
+}

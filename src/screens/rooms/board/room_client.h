@@ -11,8 +11,8 @@ class RoomClient : public HistroyClient
 public:
     RoomClient();
     void refresh() override;
-    void dayBegun() override { refresh(); }
-    QString memberUse() const override;
+    void handleNewBusinessDay() override { refresh(); }
+    QString memberSearchPurpose() const override;
 
 private:
     RoomStatusView *board;

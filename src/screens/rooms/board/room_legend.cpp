@@ -25,15 +25,16 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
         const auto state = RoomBoard::State(i);
         QPixmap small(QSize(2, 1) * Theme::size(Theme::Icon));
         QPainter painter(&small);
-        ChartContainer::paintSmall(painter, small.rect(), state, ChartContainer::stateColour(look, state));
+        ChartContainer::paintOverviewTile(painter, small.rect(), state, ChartContainer::stateColour(look, state));
         painter.end();
-        add(small, Language::text(RoomBoard::nameOf(state)) + " – " + Language::text(RoomBoard::meaningOf(state)));
+        add(small,
+            Language::text(RoomBoard::shortNameKey(state)) + " – " + Language::text(RoomBoard::descriptionKey(state)));
     }
     cell = (cell + 2) / 3 * 3;
     QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
-    for (const auto &row : RoomBoard::marks())
+    for (const auto &row : RoomBoard::filterableFlags())
         names.insert(value(row, "code").toString(), value(row, "descript").toString());
-    for (const auto &fact : RoomBoard::facts())
+    for (const auto &fact : RoomBoard::roomFlags())
         if (fact.icon)
             add(icon(fact.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), names.value(fact.code));
 }

@@ -8,22 +8,23 @@
 #include <QLabel>
 
 RoomRateEditor::RoomRateEditor()
-    : pricing([this]() -> FMasterDto & { return stay; }, Pricing::ForPrice)
+    : pricing([this]() -> FMasterDto & { return stay; }, Pricing::PriceOnly)
     , label(new QLabel)
-    , rate(new NumericTextinput({.fromZero = true}))
+    , rate(new NumericTextinput({.isNonNegative = true}))
 {
-    rate->setLeastWidth(70);
+    rate->setAutoWidth(70);
     Row{noMargin, label, rate}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
     connect(rate, &QLineEdit::textEdited, this,
-            [this] { pricing.typePrice(rate->text().isEmpty() ? Money() : rate->value()); });
+            [this] { pricing.setUserPrice(rate->text().isEmpty() ? Money() : rate->value()); });
     connect(&pricing, &Pricing::changed, this, [this] {
         const auto price = stay.masterBase.realRate;
         price.isSet() ? rate->setValue(price.toDouble()) : rate->clear(); // which isn't for nothing
     });
-    connect(&pricing, &Pricing::hoursRaised, this, &RoomRateEditor::hoursRaised);
-    connect(&pricing, &Pricing::refused, this, [this](const QString &text) { remark(rate, Language::text(text)); });
+    connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursApplied);
+    connect(&pricing, &Pricing::rejected, this,
+            [this](const QString &text) { showFieldHint(rate, Language::text(text)); });
     connect(&pricing, &Pricing::failed, this, [this](const Fault &fault) {
         rate->clear();
         MivoUtil::showFaultMessage(fault);
@@ -35,7 +36,7 @@ void RoomRateEditor::queryRate(const FMasterDto &sale, const QString &rmtype, in
     label->setText(rmtype + u'*' + QString::number(rooms));
     show();
     const QStringList question{rmtype, sale.masterBase.ratecode, sale.masterBase.rsvClass};
-    if (std::exchange(asked, question) == question)
+    if (std::exchange(lastQuery, question) == question)
         return;
     stay = sale;
     stay.masterBase.rmtype = rmtype;
@@ -43,13 +44,13 @@ void RoomRateEditor::queryRate(const FMasterDto &sale, const QString &rmtype, in
     if (stay.isDayuse())
         stay.masterBase.dep = stay.masterBase.arr.addSecs(3600);
     rate->clear();
-    acceptField(rate);
+    clearFieldError(rate);
     pricing.load(stay);
 }
 
 void RoomRateEditor::clearValues()
 {
-    asked.clear();
+    lastQuery.clear();
     stay = {};
     rate->clear();
     hide();
@@ -57,19 +58,19 @@ void RoomRateEditor::clearValues()
 
 void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rate, "right", readOnly); }
 
-QString RoomRateEditor::hoursSlip(const StayTime &hours) const
+QString RoomRateEditor::hoursError(const StayTime &hours) const
 {
-    const auto closed = pricing.openingSlip(hours);
-    return closed.isEmpty() ? pricing.lengthSlip(hours) : closed;
+    const auto closed = pricing.openingHoursError(hours);
+    return closed.isEmpty() ? pricing.durationError(hours) : closed;
 }
 
-void RoomRateEditor::confirm(const Reply<> &allowed)
+void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
-    pricing.askAgain();
-    pricing.confirm({this, [this, allowed] {
-                         if (rate->text().isEmpty() || !(rate->value() >= 0))
-                             refuseField(rate, "houseprice_input_illeg");
-                         else
-                             allowed();
-                     }});
+    pricing.retryPrice();
+    pricing.validatePrice({this, [this, allowed] {
+                               if (rate->text().isEmpty() || !(rate->value() >= 0))
+                                   rejectField(rate, "houseprice_input_illeg");
+                               else
+                                   allowed();
+                           }});
 }

@@ -24,20 +24,20 @@ public:
     Money rackRate() const { return stay.masterBase.rackRate; }
     Money value() const { return stay.masterBase.realRate; }
     // Somebody has changed what the hotel asks for.
-    bool isTyped() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
+    bool isModified() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
     // Why rooms of this type can't be sold for these hours, as a text.
-    QString hoursSlip(const StayTime &hours) const;
+    QString hoursError(const StayTime &hours) const;
     // Goes on with a rate that is known and that the user may give.
-    void confirm(const Reply<> &allowed);
+    void validateRate(const Callback<> &allowed);
 
 Q_SIGNALS:
     // The rate is for so many hours at least.
-    void hoursRaised(double least);
+    void minimumHoursApplied(double least);
 
 private:
     FMasterDto stay;
     Pricing pricing;
-    QStringList asked;
+    QStringList lastQuery;
     QLabel *label;
     NumericTextinput *rate;
 };

@@ -12,19 +12,19 @@
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/checkin/quick/master_check_in_by_police.h"
-#include "screens/rooms/board/change_panel.h"
 #include "screens/rooms/board/chart_container.h"
-#include "screens/rooms/board/filter_panel.h"
-#include "screens/rooms/board/quick_panel.h"
+#include "screens/rooms/board/quick_booking_panel.h"
+#include "screens/rooms/board/room_change_panel.h"
+#include "screens/rooms/board/room_filter_panel.h"
 #include "screens/rooms/board/room_legend.h"
-#include "screens/rooms/board/room_tip.h"
+#include "screens/rooms/board/room_tool_tip.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/record_model.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -35,7 +35,7 @@ using RoomBoard::Filter;
 
 namespace {
 
-constexpr int usualInterval = 300, shortestInterval = 10; // seconds
+constexpr int defaultInterval = 300, minInterval = 10; // seconds
 
 } // namespace
 
@@ -44,18 +44,18 @@ RoomStatusView::RoomStatusView()
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
     , actions(new QWidget)
-    , changePanel(new ChangePanel([this](const QString &typed) {
+    , changePanel(new RoomChangePanel([this](const QString &typed) {
         const auto *room = chart->room(typed);
         return room ? room->rmno : QString();
     }))
-    , quickCheckInContainer(new QuickPanel([this](const QString &rmno) {
+    , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
         const auto *room = chart->room(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
     }))
-    , filterPanel(new FilterPanel(itemFilter))
+    , filterPanel(new RoomFilterPanel(itemFilter))
     , chart(new ChartContainer)
     , tip(new RoomToolTip(this))
-    , poll(usualInterval + 1, [this] { load(true); })
+    , poll(defaultInterval + 1, [this] { load(true); })
 {
     Row bar{noMargin, {search, 1}};
     bar->setSpacing(Theme::size(3));
@@ -67,7 +67,7 @@ RoomStatusView::RoomStatusView()
         toggle->setCheckable(true);
         setLook(toggle, "segment");
         connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
-        toggles << toggle;
+        flagToggles << toggle;
         bar->addWidget(toggle);
     }
     bar->addWidget(roomCount);
@@ -84,7 +84,7 @@ RoomStatusView::RoomStatusView()
         setLook(button, "narrow");
     }
 
-    makeActions();
+    createActions();
     Row views{noMargin, {actions, 1}, overview, btnFilter, help};
     views->setSpacing(Theme::size(4));
 
@@ -98,12 +98,12 @@ RoomStatusView::RoomStatusView()
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
-    connect(search, &QLineEdit::textEdited, chart, &ChartContainer::goTo);
+    connect(search, &QLineEdit::textEdited, chart, &ChartContainer::jumpToRoom);
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
         if (!on) {
             itemFilter.clear();
-            for (auto *toggle : std::as_const(toggles))
+            for (auto *toggle : std::as_const(flagToggles))
                 toggle->setChecked(false);
             chart->setItemFilter(itemFilter);
         }
@@ -113,59 +113,59 @@ RoomStatusView::RoomStatusView()
     for (auto *view : {overview, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideTip);
     connect(help, &QPushButton::clicked, this,
-            [this, help] { (new SubListRoomHelp(look.value_or(RoomStaClass())))->open(help, true); });
-    connect(filterPanel, &FilterPanel::filterChanged, this, [this] {
+            [this, help] { (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(help, true); });
+    connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideTip();
         chart->setItemFilter(itemFilter);
     });
-    connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
-    connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
-    connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
+    connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
+    connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, chart, [this] { chart->setFocus(); });
+    connect(changePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendChange);
     // Picked as if their tiles had been pressed, the last one first.
-    connect(changePanel, &ChangePanel::roomsTyped, chart, [this](const QStringList &typed) {
+    connect(changePanel, &RoomChangePanel::roomNumbersTyped, chart, [this](const QStringList &typed) {
         chart->select({typed.rbegin(), typed.rend()});
     });
-    for (auto *panel : std::initializer_list<PickPanel *>{changePanel, quickCheckInContainer}) {
-        connect(panel, &PickPanel::cancelled, this, &RoomStatusView::endMode);
-        shortcut(panel, Qt::Key_Escape, [this] { endMode(); });
+    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{changePanel, quickCheckInContainer}) {
+        connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
+        bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
 
-    connect(chart, &ChartContainer::pressed, this, &RoomStatusView::pressed);
-    connect(chart, &ChartContainer::opened, this, &RoomStatusView::openRoom);
+    connect(chart, &ChartContainer::roomPressed, this, &RoomStatusView::handleRoomPress);
+    connect(chart, &ChartContainer::roomActivated, this, &RoomStatusView::openRoom);
     connect(chart, &ChartContainer::scrolled, this, &RoomStatusView::hideTip);
-    connect(chart, &ChartContainer::dataChanged, this, &RoomStatusView::showCounts);
+    connect(chart, &ChartContainer::countsChanged, this, &RoomStatusView::showCounts);
     tipDelay.setSingleShot(true);
     connect(&tipDelay, &QTimer::timeout, this, [this] { showTip(tipRoom); });
-    connect(chart, &ChartContainer::hovered, this, [this](const QString &rmno) {
-        if (!isOn("house", "mouse_over_is_show_tips") || isPicking())
+    connect(chart, &ChartContainer::roomHovered, this, [this](const QString &rmno) {
+        if (!isOptionOn("house", "mouse_over_is_show_tips") || isSelectingRooms())
             return;
         hideTip();
         tipRoom = rmno;
         if (!rmno.isEmpty())
             tipDelay.start(2000);
     });
-    connect(tip, &RoomToolTip::stayChosen, this, [](Num id) { openStay(id); });
-    connect(tip, &RoomToolTip::checkInChosen, this, &RoomStatusView::checkIn);
-    connect(tip, &RoomToolTip::reservationChosen, this, &RoomStatusView::reserve);
-    followLanguage(this, [this] { showCounts(counts, all); });
+    connect(tip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
+    connect(tip, &RoomToolTip::checkInRequested, this, &RoomStatusView::checkIn);
+    connect(tip, &RoomToolTip::reservationRequested, this, &RoomStatusView::reserve);
+    followLanguage(this, [this] { showCounts(flagCounts, totalRooms); });
 }
 
 // What is done to the rooms that are picked then.
-void RoomStatusView::makeActions()
+void RoomStatusView::createActions()
 {
     const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
         auto *button = pushButton(name, this, std::move(press));
         button->setIcon(icon(picture));
         return button;
     };
-    auto *EditMasterFast = action("quick_reg_model", "key", [this] { beginQuick(true); }),
-         *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
-         *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
+    auto *EditMasterFast = action("quick_reg_model", "key", [this] { startQuickBooking(true); }),
+         *EditR = action("res_model", "calendar", [this] { startQuickBooking(false); }),
+         *clean = action("clean_house", "cleaning", [this] { startChange(*RoomChanges::find("C")); }),
          *DoorCard = action("door_card", "card", DoorCardReader::readCard),
          *quickCheckInByPolice = action("board_police_check_in", "identity", [this] {
              auto *registered = new MasterCheckInByPolice("roomSta", {});
              // Who was checked in there has a room by now.
-             connect(registered, &QObject::destroyed, whileOpen(), [this] { load(true); });
+             connect(registered, &QObject::destroyed, openContext(), [this] { load(true); });
              registered->open();
          });
     auto *states = new QPushButton(icon("down"), {});
@@ -176,7 +176,7 @@ void RoomStatusView::makeActions()
         Column changes{};
         for (const auto &change : RoomChanges::table())
             if (change.mode != QByteArrayView("C"))
-                changes->addWidget(callout->choice(change.name, [this, &change] { begin(change); }));
+                changes->addWidget(callout->makeActionButton(change.name, [this, &change] { startChange(change); }));
         changes.attachTo(callout->content());
         callout->open(states);
     });
@@ -192,35 +192,35 @@ void RoomStatusView::makeActions()
 void RoomStatusView::opened()
 {
     bool given = false;
-    const int interval = option("house", "rmmap_interval").toDouble(&given);
-    poll.setEvery(std::max(shortestInterval, given ? interval : usualInterval) + 1);
+    const int interval = optionValue("house", "rmmap_interval").toDouble(&given);
+    poll.setInterval(std::max(minInterval, given ? interval : defaultInterval) + 1);
     poll.start();
-    endMode();
+    endRoomSelection();
     loadLists();
-    loadLook();
+    loadTileStyle();
     chart->setFocus();
 }
 
 void RoomStatusView::closed()
 {
     poll.stop();
-    mode = nullptr;
+    currentChange = nullptr;
     changePanel->hide();
     quickCheckInContainer->hide();
     actions->show();
     chart->setMultiSelect(false);
     chart->setRooms({});
-    searched.clear();
+    activeSearch.clear();
     search->clear();
     hideTip();
 }
 
 void RoomStatusView::refresh()
 {
-    if (look)
+    if (tileStyle)
         load(false);
     else
-        loadLook();
+        loadTileStyle();
 }
 
 void RoomStatusView::loadLists()
@@ -229,34 +229,34 @@ void RoomStatusView::loadLists()
                                                            {Filter::Type, "list_I_rmtype_f"},
                                                            {Filter::Floor, "list_I_room_floor_f"},
                                                            {Filter::CardLevel, "card_level_f"}};
-    const Unheard background;
+    const IgnoreFailures background;
     for (const auto &[category, list] : lists) {
-        if (category == Filter::CardLevel && !isOn("house", "is_card_level"))
+        if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
         FCommonFacadeService::listBySyslistMeta(
-            {}, list, {}, {whileOpen(), [this, category = QString(category)](const QVariantList &rows) {
+            {}, list, {}, {openContext(), [this, category = QString(category)](const QVariantList &rows) {
                                filterPanel->setItems(category, rows);
                                if (category != QLatin1String(Filter::Floor))
                                    return;
                                QHash<QString, QString> names;
                                for (const auto &row : rows)
                                    names.insert(value(row, "code").toString(),
-                                                localValue(row, "descript|descriptEn").toString());
+                                                localizedValue(row, "descript|descriptEn").toString());
                                chart->setFloorNames(names);
                            }});
     }
 }
 
-void RoomStatusView::loadLook()
+void RoomStatusView::loadTileStyle()
 {
     FRoomFacadeService::findRoomStaClass(
-        {}, {whileOpen(), [this](const std::optional<RoomStaClass> &found) {
-                 look = found;
-                 if (!look)
+        {}, {openContext(), [this](const std::optional<RoomStaClass> &found) {
+                 tileStyle = found;
+                 if (!tileStyle)
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
-                 RoomBoard::correctLook(*look);
-                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*look);
-                 chart->setRoomStaClass(*look);
+                 RoomBoard::clampTileSizes(*tileStyle);
+                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
+                 chart->setRoomStaClass(*tileStyle);
                  load(false);
              }});
 }
@@ -264,28 +264,29 @@ void RoomStatusView::loadLook()
 // What the user asked for is waited for; the rest changes the board under the user's hands and takes nothing away.
 void RoomStatusView::load(bool quietly)
 {
-    if (!look)
+    if (!tileStyle)
         return;
     poll.reset();
     RoomStaQueryDto query;
-    query.orderByColumn = look->orderByColumn;
-    query.orderBySql = look->orderBySql;
-    std::optional<Unheard> background;
+    query.orderByColumn = tileStyle->orderByColumn;
+    query.orderBySql = tileStyle->orderBySql;
+    std::optional<IgnoreFailures> background;
     if (quietly)
         background.emplace();
-    FRoomFacadeService::findRealTimeRoomSta("1", lastUpdate, searched, query, look->isColumn, {},
-                                            {whileOpen(), rooms([this](const std::optional<RealTimeRoomStaPag> &page) {
-                                                 if (!page)
-                                                     return; // nothing has changed
-                                                 lastUpdate = page->updateTime;
-                                                 chart->setRooms(page->rtrs);
-                                             })});
+    FRoomFacadeService::findRealTimeRoomSta(
+        "1", lastUpdate, activeSearch, query, tileStyle->isColumn, {},
+        {openContext(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
+             if (!page)
+                 return; // nothing has changed
+             lastUpdate = page->updateTime;
+             chart->setRooms(page->rtrs);
+         })});
 }
 
 void RoomStatusView::roomQuery()
 {
     hideTip();
-    searched = search->text().trimmed();
+    activeSearch = search->text().trimmed();
     search->selectAll();
     load(false);
 }
@@ -294,57 +295,59 @@ void RoomStatusView::roomFilter(int pressedToggle)
 {
     hideTip();
     itemFilter.clear(Filter::Status);
-    for (int i = 0; i < toggles.size(); ++i)
+    for (int i = 0; i < flagToggles.size(); ++i)
         if (i != pressedToggle)
-            toggles[i]->setChecked(false);
-    if (toggles[pressedToggle]->isChecked())
+            flagToggles[i]->setChecked(false);
+    if (flagToggles[pressedToggle]->isChecked())
         itemFilter.set(Filter::Status, RoomBoard::toggles()[pressedToggle].code, true);
     chart->setItemFilter(itemFilter);
 }
 
 void RoomStatusView::showCounts(const QList<int> &newCounts, int newAll)
 {
-    counts = newCounts;
-    all = newAll;
-    for (int i = 0; i < toggles.size(); ++i)
-        toggles[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' + QString::number(counts.value(i)));
+    flagCounts = newCounts;
+    totalRooms = newAll;
+    for (int i = 0; i < flagToggles.size(); ++i)
+        flagToggles[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' +
+                                QString::number(flagCounts.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
-        toggles[i]->setIcon(swatch(ChartContainer::stateColour(look.value_or(RoomStaClass()), RoomBoard::State(i))));
-    roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), all));
+        flagToggles[i]->setIcon(
+            swatch(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
+    roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
-void RoomStatusView::begin(const RoomChange &change)
+void RoomStatusView::startChange(const RoomChange &change)
 {
-    if (!UserManager::checkAuthAndAlert(change.right))
+    if (!UserManager::checkAuthAndAlert(change.permission))
         return;
-    beginPicking();
-    mode = &change;
-    changePanel->begin(change);
+    startRoomSelection();
+    currentChange = &change;
+    changePanel->startChange(change);
     chart->setFocus();
 }
 
-void RoomStatusView::beginQuick(bool checkIn)
+void RoomStatusView::startQuickBooking(bool checkIn)
 {
     if (!UserManager::checkAuthAndAlert(checkIn ? "recept!fit!ci" : "resrv!fit!add"))
         return;
-    beginPicking();
-    quickCheckInContainer->begin(checkIn ? QuickPanel::CheckIn : QuickPanel::Reserve);
+    startRoomSelection();
+    quickCheckInContainer->start(checkIn ? QuickBookingPanel::CheckIn : QuickBookingPanel::Reserve);
     chart->setFocus();
 }
 
-void RoomStatusView::beginPicking()
+void RoomStatusView::startRoomSelection()
 {
     hideTip();
     actions->hide();
     chart->setMultiSelect(true);
 }
 
-bool RoomStatusView::isPicking() const { return mode || !quickCheckInContainer->isHidden(); }
-bool RoomStatusView::checksIn() const { return quickCheckInContainer->checksIn(); }
+bool RoomStatusView::isSelectingRooms() const { return currentChange || !quickCheckInContainer->isHidden(); }
+bool RoomStatusView::isCheckingIn() const { return quickCheckInContainer->isCheckingIn(); }
 
-void RoomStatusView::endMode()
+void RoomStatusView::endRoomSelection()
 {
-    mode = nullptr;
+    currentChange = nullptr;
     hideTip();
     changePanel->hide();
     quickCheckInContainer->hide();
@@ -353,13 +356,13 @@ void RoomStatusView::endMode()
     chart->setFocus();
 }
 
-void RoomStatusView::send(const QStringList &numbers, const RoomChangeDetails &details)
+void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDetails &details)
 {
     QStringList fitting = numbers, others;
-    if (mode->fits) {
+    if (currentChange->isApplicable) {
         fitting.removeIf([this](const QString &rmno) {
             const auto *room = chart->room(rmno);
-            return !room || !mode->fits(*room);
+            return !room || !currentChange->isApplicable(*room);
         });
         for (const auto &rmno : numbers)
             if (!fitting.contains(rmno))
@@ -369,11 +372,11 @@ void RoomStatusView::send(const QStringList &numbers, const RoomChangeDetails &d
         others.isEmpty() ? QString() : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), others.join(u','));
     if (fitting.isEmpty())
         return void(TheAlert::show(passedOver));
-    const auto &change = *mode;
-    endMode();
-    restOn(chart); // a second Enter opens no room
+    const auto &change = *currentChange;
+    endRoomSelection();
+    parkFocusOn(chart); // a second Enter opens no room
     RoomChanges::send(change, fitting, details,
-                      {whileOpen(), [this, passedOver](const QString &refused) {
+                      {openContext(), [this, passedOver](const QString &refused) {
                            load(false);
                            const auto notice = QStringList{passedOver, refused}.join(u'\n').trimmed();
                            if (!notice.isEmpty())
@@ -381,34 +384,34 @@ void RoomStatusView::send(const QStringList &numbers, const RoomChangeDetails &d
                        }});
 }
 
-void RoomStatusView::pressed(const QString &rmno)
+void RoomStatusView::handleRoomPress(const QString &rmno)
 {
-    if (mode) {
+    if (currentChange) {
         auto picked = chart->selectItems();
         std::reverse(picked.begin(), picked.end());
         return changePanel->showRooms(picked);
     }
-    if (isPicking()) {
+    if (isSelectingRooms()) {
         QList<RealTimeRoomSta> picked;
         for (const auto &number : chart->selectItems())
             if (const auto *room = chart->room(number))
                 picked << *room;
-        return chart->select(quickCheckInContainer->pick(picked));
+        return chart->select(quickCheckInContainer->setRooms(picked));
     }
-    if (!isOn("house", "mouse_over_is_show_tips"))
+    if (!isOptionOn("house", "mouse_over_is_show_tips"))
         showTip(rmno);
 }
 
 void RoomStatusView::showTip(const QString &rmno)
 {
-    if (isPicking() || rmno.isEmpty())
+    if (isSelectingRooms() || rmno.isEmpty())
         return;
     tipRoom = rmno;
-    const Unheard background;
+    const IgnoreFailures background;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {whileOpen(), tips([this, rmno](const RoomToopTip &answer) {
+        rmno, {}, {openContext(), latestTip([this, rmno](const RoomToopTip &answer) {
                        const auto *room = chart->room(rmno);
-                       const auto tile = chart->tileOf(rmno);
+                       const auto tile = chart->tileRect(rmno);
                        if (!room || tile.isEmpty() || tipRoom != rmno)
                            return;
                        const auto corner = chart->viewport()->mapTo(this, QPoint());
@@ -419,7 +422,7 @@ void RoomStatusView::showTip(const QString &rmno)
 void RoomStatusView::hideTip()
 {
     tipDelay.stop();
-    tips.forget();
+    latestTip.discardPending();
     tipRoom.clear();
     tip->hide();
 }
@@ -427,17 +430,17 @@ void RoomStatusView::hideTip()
 // Whoever is in the room, else whoever comes to the desk now.
 void RoomStatusView::openRoom(const QString &rmno)
 {
-    if (mode)
-        return changePanel->press();
-    if (isPicking())
-        return quickCheckInContainer->press();
+    if (currentChange)
+        return changePanel->submit();
+    if (isSelectingRooms())
+        return quickCheckInContainer->submit();
     const auto *room = chart->room(rmno);
     if (!room)
         return;
     if (room->occSta != u"O")
         return room->roomSta == u"O" || room->roomSta == u"S" ? showTip(rmno) : checkIn(rmno);
     hideTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {whileOpen(), [](const RoomToopTip &answer) {
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), [](const RoomToopTip &answer) {
                                                         for (const auto &stay : answer.lrif)
                                                             if (stay.sta == StaySta::IN_HOUSE)
                                                                 return openStay(stay.accntId.toDouble());
@@ -458,17 +461,17 @@ void RoomStatusView::checkIn(const QString &rmno)
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;
         stay.masterBase.rmtype = rmtype;
-        Views::openClient(Views::preferred(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
+        Views::openClient(Views::preferredScreen(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
     hideTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {whileOpen(), open});
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), open});
 }
 
-void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
+void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
 {
     if (stays.isEmpty())
         return load(true); // a colleague may have sold the room meanwhile
-    endMode();
+    endRoomSelection();
     load(false);
     Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
 }
@@ -482,5 +485,5 @@ void RoomStatusView::reserve(const QString &rmno)
     MivoUtil::resetDefaultReserveValues(reservation);
     reservation.masterBase.sta = StaySta::RESERVED;
     reservation.value = QVariantMap{{"rmtypeMap", QVariantMap{{room->rmtype, rmno}}}, {"days", 1}};
-    Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
+    Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }

@@ -1,19 +1,19 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/timer.h"
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_changes.h"
 #include "hotel/stay/stay_query.h"
-#include "ui/panels/opened.h"
+#include "ui/panels/oc_container.h"
 
 class CalloutPanel;
-class ChangePanel;
+class RoomChangePanel;
 class ChartContainer;
-class FilterPanel;
+class RoomFilterPanel;
 class QLabel;
 class QPushButton;
-class QuickPanel;
+class QuickBookingPanel;
 class RoomToolTip;
 class TextInputEx;
 
@@ -30,52 +30,52 @@ public:
     void closed() override;
     void refresh();
     // A guest is checked in here.
-    bool checksIn() const;
+    bool isCheckingIn() const;
 
 private:
-    void makeActions();
+    void createActions();
     void loadLists();
-    void loadLook();
+    void loadTileStyle();
     void load(bool quietly);
     void roomQuery();
     void roomFilter(int toggle);
     void showCounts(const QList<int> &counts, int all);
 
-    void begin(const RoomChange &change);
-    void beginQuick(bool checkIn);
-    void beginPicking();
-    bool isPicking() const;
-    void send(const QStringList &rooms, const RoomChangeDetails &details);
-    void endMode();
+    void startChange(const RoomChange &change);
+    void startQuickBooking(bool checkIn);
+    void startRoomSelection();
+    bool isSelectingRooms() const;
+    void sendChange(const QStringList &rooms, const RoomChangeDetails &details);
+    void endRoomSelection();
 
-    void pressed(const QString &rmno);
+    void handleRoomPress(const QString &rmno);
     void showTip(const QString &rmno);
     void hideTip();
     void openRoom(const QString &rmno);
     void checkIn(const QString &rmno);
-    void openCheckedIn(const QList<ResrvListDto> &stays);
+    void openCheckedInStays(const QList<ResrvListDto> &stays);
     void reserve(const QString &rmno);
 
     TextInputEx *search;
-    QList<QPushButton *> toggles;
+    QList<QPushButton *> flagToggles;
     QLabel *roomCount;
     QPushButton *btnFilter;
     QWidget *actions;
-    ChangePanel *changePanel;
-    QuickPanel *quickCheckInContainer;
-    FilterPanel *filterPanel;
+    RoomChangePanel *changePanel;
+    QuickBookingPanel *quickCheckInContainer;
+    RoomFilterPanel *filterPanel;
     ChartContainer *chart;
     RoomToolTip *tip;
 
     RoomBoard::Filter itemFilter;
-    std::optional<RoomStaClass> look;
-    const RoomChange *mode = nullptr;
-    QString searched; // stays in force until another search
+    std::optional<RoomStaClass> tileStyle;
+    const RoomChange *currentChange = nullptr;
+    QString activeSearch; // stays in force until another search
     Num lastUpdate = 0;
-    QList<int> counts;
-    int all = 0;
+    QList<int> flagCounts;
+    int totalRooms = 0;
     QString tipRoom;
     QTimer tipDelay;
-    TickJob poll;
-    Latest rooms, tips;
+    PeriodicTask poll;
+    StaleReplyFilter latestRooms, latestTip;
 };

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr const char *localFields[] = {"rmno", "guestName", "createUser"};
+constexpr const char *locallyFilteredFields[] = {"rmno", "guestName", "createUser"};
 
-QString kindOfCard(const DoorcardLog &entry)
+QString cardTypeText(const DoorcardLog &entry)
 {
     return !entry.cardTypeDescript.isEmpty() ? entry.cardTypeDescript
            : entry.cardType == 1             ? Language::text("new_card")
@@ -24,19 +24,19 @@ QString kindOfCard(const DoorcardLog &entry)
 }
 
 // The server knows the day and the stay; the rest is looked for in what it answers.
-bool fits(const DoorcardLog &entry, const QVariantMap &wanted)
+bool matchesSearch(const DoorcardLog &entry, const QVariantMap &wanted)
 {
-    for (const auto *field : localFields)
+    for (const auto *field : locallyFilteredFields)
         if (const auto text = wanted.value(field).toString();
             !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
             return false;
     const auto kind = wanted.value("cardType").toString();
     bool isNumber = false;
     const int number = kind.toInt(&isNumber);
-    return isNumber ? number == entry.cardType : kindOfCard(entry).contains(kind, Qt::CaseInsensitive);
+    return isNumber ? number == entry.cardType : cardTypeText(entry).contains(kind, Qt::CaseInsensitive);
 }
 
-ListFigure cards(const char *caption, bool made, bool takenBack)
+ListSummary cardCountFigure(const char *caption, bool made, bool takenBack)
 {
     return {caption, [=](const QVariantList &rows) {
                 int sum = 0;
@@ -48,25 +48,26 @@ ListFigure cards(const char *caption, bool made, bool takenBack)
             }};
 }
 
-ListView *makeLog(const QString &stay)
+ListView *createLogList(const QString &stay)
 {
     auto *day = new DateField;
     day->followBizDate();
-    const auto ask = [stay](const ListQuery &query, const ListAnswer &show) {
+    const auto ask = [stay](const ListQuery &query, const ListCallback &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();
         example.accnt = stay;
         DoorcardFacadeService::doorcardLogRead(
-            example, {UserManager::whileLoggedIn(), [=](QList<DoorcardLog> entries) {
-                          entries.removeIf([&](const DoorcardLog &entry) { return !fits(entry, query.fields); });
-                          show(asRows(entries));
-                      }});
+            example,
+            {UserManager::sessionContext(), [=](QList<DoorcardLog> entries) {
+                 entries.removeIf([&](const DoorcardLog &entry) { return !matchesSearch(entry, query.fields); });
+                 show(toVariantRows(entries));
+             }});
     };
     const QString time = "YY/MM/DD JJ:NN";
     const auto what = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
-    const auto kind = [](const QVariant &row) { return kindOfCard(toRecord<DoorcardLog>(row)); };
+    const auto kind = [](const QVariant &row) { return cardTypeText(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = ask,
                          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
                                      {.title = "door_card_log_what", .width = 80, .text = what},
@@ -82,15 +83,16 @@ ListView *makeLog(const QString &stay)
                                     {"guest_name", new QLineEdit, "guestName"},
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
-                         .counted = "list_counted",
-                         .figures = {cards("door_card_made", true, false), cards("door_card_log_back", false, true),
-                                     cards("door_card_log_net", true, true)}});
+                         .countText = "list_counted",
+                         .summaries = {cardCountFigure("door_card_made", true, false),
+                                       cardCountFigure("door_card_log_back", false, true),
+                                       cardCountFigure("door_card_log_net", true, true)}});
 }
 
 // The day stays, and so does the list until the next search.
 QPushButton *clearButton(ListView *list)
 {
-    return pushButton("clear_label", list, [fields = list->bar->fields] {
+    return pushButton("clear_label", list, [fields = list->searchBar->fields] {
         for (const auto *typed : {"rmno", "guestName", "cardType", "createUser"})
             fields->set(typed, "");
     });
@@ -99,7 +101,7 @@ QPushButton *clearButton(ListView *list)
 } // namespace
 
 DoorcardLogWnd::DoorcardLogWnd()
-    : list(makeLog({}))
+    : list(createLogList({}))
 {
     setRefreshEnable(true);
     auto *close = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
@@ -112,7 +114,7 @@ void DoorcardLogWnd::refresh() { list->reload(); }
 
 DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     : AbstractWnd(stay.isEmpty() ? "door_card_log_all" : "door_card_log_stay")
-    , list(makeLog(stay))
+    , list(createLogList(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;

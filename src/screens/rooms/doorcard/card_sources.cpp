@@ -5,15 +5,15 @@
 #include "hotel/stay/stay.h"
 
 using namespace DoorcardFacadeService;
-using Loaded = Reply<QList<DoorcardMakeDto>>;
+using CardsCallback = Callback<QList<DoorcardMakeDto>>;
 
-CardStay CardStay::of(const FMasterDto &stay)
+DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     return {.kind = stay.isReservation() ? Reservation : Stay,
             .id = base.id,
-            .group = base.grpAccnt,
-            .linked = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId,
+            .groupId = base.grpAccnt,
+            .linkId = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId,
             .rmno = base.rmno,
             .name = stay.masterGuest.name,
             .arr = base.arr,
@@ -24,59 +24,60 @@ CardStay CardStay::of(const FMasterDto &stay)
 
 namespace {
 
-bool isStay(const CardStay &stay) { return stay.kind == CardStay::Stay; }
-bool isLinked(const CardStay &stay) { return isStay(stay) && stay.linked.orZero() > 0; }
-bool isInGroup(const CardStay &stay) { return isStay(stay) && stay.group.orZero() > 0; }
-bool isShared(const CardStay &stay) { return isStay(stay) && stay.hasSharers; }
-bool isReservation(const CardStay &stay) { return stay.kind == CardStay::Reservation; }
-bool areSeveral(const CardStay &stay) { return stay.kind == CardStay::Several; }
+bool isStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Stay; }
+bool isLinked(const DoorCardScope &stay) { return isStay(stay) && stay.linkId.orZero() > 0; }
+bool isInGroup(const DoorCardScope &stay) { return isStay(stay) && stay.groupId.orZero() > 0; }
+bool isShared(const DoorCardScope &stay) { return isStay(stay) && stay.hasSharers; }
+bool isReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
+bool isMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
 
 // Another new card would lock out whoever of the room has one already.
-void withOthers(const CardStay &stay, DoorcardMakeDto own, bool isDirect, const Loaded &loaded)
+void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto own, bool isDirect,
+                              const CardsCallback &loaded)
 {
-    const Loaded known{UserManager::whileLoggedIn(), [=](const QList<DoorcardMakeDto> &guests) mutable {
-                           if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
-                                   return guest.rmno == own.rmno && guest.num.orZero() != 0;
-                               }))
-                               own.cardType = false;
-                           loaded({own});
-                       }};
+    const CardsCallback known{UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
+                                  if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
+                                          return guest.rmno == own.rmno && guest.num.orZero() != 0;
+                                      }))
+                                      own.cardType = false;
+                                  loaded({own});
+                              }};
     isDirect ? getLiveMakeCardDto({}, stay.id.toString(), known) : masterIdRead(stay.id, known);
 }
 
-void ownRoom(const CardStay &stay, const Loaded &loaded)
+void loadOwnRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::whileLoggedIn(), [=](Num made) {
+    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num made) {
                                                 DoorcardMakeDto card;
                                                 card.id = stay.id;
                                                 card.rmno = stay.rmno;
                                                 card.name = stay.name;
                                                 card.arr = stay.arr;
                                                 card.dep = stay.dep;
-                                                card.linkId = stay.linked;
-                                                card.rsvId = stay.group;
+                                                card.linkId = stay.linkId;
+                                                card.rsvId = stay.groupId;
                                                 card.adult = stay.adult;
                                                 card.num = made.orZero();
-                                                withOthers(stay, card, false, loaded);
+                                                loadAsCopyIfRoomHasCards(stay, card, false, loaded);
                                             }});
 }
 
-void ownRow(const CardStay &stay, const Loaded &loaded)
+void loadOwnCard(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     getMasterMakeCardDto(stay.id.toString(),
-                         {UserManager::whileLoggedIn(), [=](const std::optional<DoorcardMakeDto> &card) {
-                              card ? withOthers(stay, *card, true, loaded) : loaded({});
+                         {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
+                              card ? loadAsCopyIfRoomHasCards(stay, *card, true, loaded) : loaded({});
                           }});
 }
 
-void eachGuest(const CardStay &stay, const Loaded &loaded)
+void loadEachGuest(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    const Loaded guests{UserManager::whileLoggedIn(),
-                        [=](const QList<DoorcardMakeDto> &cards) { loaded(joinedByRoom(cards)); }};
+    const CardsCallback guests{UserManager::sessionContext(),
+                               [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
     if (isLinked(stay))
-        linkDoorcardRead(stay.linked, guests);
+        linkDoorcardRead(stay.linkId, guests);
     else
-        isShared(stay) ? masterIdRead(stay.id, guests) : ownRoom(stay, guests);
+        isShared(stay) ? masterIdRead(stay.id, guests) : loadOwnRoom(stay, guests);
 }
 
 } // namespace
@@ -86,49 +87,56 @@ QList<CardSource> cardSources(bool isDirect)
     QList<CardSource> sources;
     if (isDirect)
         sources = {
-            {"door_card_this_room", isStay, ownRow},
+            {"door_card_this_room", isStay, loadOwnCard},
             {"door_card_linked", isLinked,
-             [](const CardStay &stay, const Loaded &loaded) {
-                 getLinkedMakeCardDto({}, stay.linked.toString(), loaded);
+             [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                 getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
              },
              true},
             {"door_card_group", isInGroup,
-             [](const CardStay &stay, const Loaded &loaded) { getGroupMakeCardDto({}, stay.group.toString(), loaded); },
+             [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                 getGroupMakeCardDto({}, stay.groupId.toString(), loaded);
+             },
              true},
             {"door_card_sharers", isShared,
-             [](const CardStay &stay, const Loaded &loaded) { getLiveMakeCardDto({}, stay.id.toString(), loaded); },
+             [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                 getLiveMakeCardDto({}, stay.id.toString(), loaded);
+             },
              true},
         };
     else
         sources = {
-            {"door_card_this_room", isStay, ownRoom},
+            {"door_card_this_room", isStay, loadOwnRoom},
             {"door_card_sharers", isShared,
-             [](const CardStay &stay, const Loaded &loaded) { masterIdRead(stay.id, loaded); }, true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", isLinked,
-             [](const CardStay &stay, const Loaded &loaded) { linkDoorcardRead(stay.linked, loaded); }, true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { linkDoorcardRead(stay.linkId, loaded); },
+             true},
             {"door_card_group", isInGroup,
-             [](const CardStay &stay, const Loaded &loaded) { groupDoorcardRead(stay.group, loaded); }, true},
-            {"door_card_people", isStay, eachGuest, true, true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
+             true},
+            {"door_card_people", isStay, loadEachGuest, true, true},
         };
     return sources +
            QList<CardSource>{
                {.caption = "door_card_reserved",
-                .isThere = isReservation,
+                .isAvailable = isReservation,
                 .load =
-                    [=](const CardStay &stay, const Loaded &loaded) {
+                    [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                         isDirect ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
                                  : rsvDoorcardRead(stay.id.toString(), loaded);
                     },
-                .oneByOne = true,
-                .ofStay = false},
+                .confirmsEachCard = true,
+                .isForStay = false},
                {.caption = "door_card_arrived",
-                .isThere = isReservation,
-                .load = [](const CardStay &stay,
-                           const Loaded &loaded) { getResrvMakeCardDto({}, stay.id.toString(), "I", loaded); },
-                .oneByOne = true},
+                .isAvailable = isReservation,
+                .load = [](const DoorCardScope &stay,
+                           const CardsCallback &loaded) { getResrvMakeCardDto({}, stay.id.toString(), "I", loaded); },
+                .confirmsEachCard = true},
                {.caption = "door_card_chosen",
-                .isThere = areSeveral,
-                .load = [](const CardStay &stay, const Loaded &loaded) { getBatchMakeCardDto({}, stay.stays, loaded); },
-                .oneByOne = true},
+                .isAvailable = isMultipleStays,
+                .load = [](const DoorCardScope &stay,
+                           const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
+                .confirmsEachCard = true},
            };
 }

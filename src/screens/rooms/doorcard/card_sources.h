@@ -1,34 +1,34 @@
 #pragma once
 
-#include "base/reply.h"
-#include "hotel/doorcard/card_rules.h"
+#include "base/callback.h"
+#include "hotel/doorcard/door_card_rules.h"
 
 struct FMasterDto;
 
 // Whose cards are made: those of a stay, of a reservation, or of several stays.
-struct CardStay
+struct DoorCardScope
 {
-    enum Kind { Stay, Reservation, Several };
+    enum Kind { Stay, Reservation, MultipleStays };
 
     Kind kind = Stay;
-    Num id, group, linked;
+    Num id, groupId, linkId;
     QString rmno, name;
     QDateTime arr, dep;
     int adult = 1;
     bool hasSharers = false;
-    QStringList stays{};
+    QStringList stayIds{};
 
-    static CardStay of(const FMasterDto &stay);
+    static DoorCardScope fromStay(const FMasterDto &stay);
 };
 
 // Where the rows of the window come from: the room itself, and those that go with it.
 struct CardSource
 {
     const char *caption;
-    std::function<bool(const CardStay &stay)> isThere;
-    std::function<void(const CardStay &stay, const Reply<QList<DoorcardMakeDto>> &loaded)> load;
-    bool oneByOne = false;
-    bool byPerson = false;
-    bool ofStay = true;
+    std::function<bool(const DoorCardScope &stay)> isAvailable;
+    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> load;
+    bool confirmsEachCard = false;
+    bool onePerPerson = false;
+    bool isForStay = true;
 };
 QList<CardSource> cardSources(bool isDirect);

@@ -7,16 +7,16 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
-#include "screens/rooms/doorcard/card_guests.h"
+#include "screens/rooms/doorcard/card_guest_picker.h"
 #include "screens/rooms/doorcard/card_log.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/second_press.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/double_click_filter.h"
+#include "ui/input/shortcut.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -24,15 +24,15 @@
 
 namespace {
 
-const QString minutes = QStringLiteral("YYYY-MM-DD JJ:NN");
+const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 // A card ends with the stay at the latest.
-GridColumn moment(const char *field, const char *title, bool isEnd = false)
+GridColumn dateTimeColumn(const char *field, const char *title, bool isEnd = false)
 {
-    GridColumn column{field, title, 135, GridColumn::Text, minutes};
+    GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
     column.editor = [isEnd](QWidget *parent, const QVariant &row) {
         auto *field = new DoubleDateField(parent);
-        field->setFormatString(minutes);
+        field->setFormatString(minuteFormat);
         if (isEnd)
             field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
         return field;
@@ -40,14 +40,14 @@ GridColumn moment(const char *field, const char *title, bool isEnd = false)
     return column;
 }
 
-GridColumn nights()
+GridColumn nightsColumn()
 {
     return {.title = "check_in_nights", .width = 65, .text = [](const QVariant &row) {
                 return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
             }};
 }
 
-GridColumn people(int limit)
+GridColumn guestCountColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
@@ -58,25 +58,25 @@ GridColumn people(int limit)
     return column;
 }
 
-struct AtDesk
+struct CardActionContext
 {
-    const CardRules &rules;
+    const DoorCardRules &rules;
     std::optional<DoorcardMakeDto> card; // that is selected
 };
 
 // Shows while the encoder works, and keeps nobody from anything else.
-void followDesk(QLabel *state, CardDesk *desk)
+void watchCardManager(QLabel *state, DoorCardManager *desk)
 {
-    const auto show = [=] { state->setText(desk->encoder.isWorking() ? Language::text("encoder_works") : QString()); };
-    QObject::connect(&desk->encoder, &CardEncoder::workingChanged, state, show);
+    const auto show = [=] { state->setText(desk->encoder.isBusy() ? Language::text("encoder_works") : QString()); };
+    QObject::connect(&desk->encoder, &CardEncoder::busyChanged, state, show);
     show();
 }
 
-using CardChosen = std::function<void(const DoorcardMakeDto &card)>;
+using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto demandOrder(const char *error, const CardChosen &chosen)
+auto validateTimes(const char *error, const CardCallback &chosen)
 {
-    return [=](const DoorcardMakeDto &card, const Done &done) {
+    return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
             TheAlert::show(Language::text(error));
             return;
@@ -91,22 +91,23 @@ QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
 {
     auto *button =
         pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
-    SecondPress::steps(button);
+    DoubleClickFilter::allowRepeatedClicks(button);
     return button;
 }
 
-QString encoderOf(const CardDesk *desk)
+QString encoderText(const DoorCardManager *desk)
 {
-    return desk->encoder.place ? LanguageUtil::getMessage(Language::text("door_card_encoder"), desk->encoderName,
-                                                          desk->encoder.place->host)
-                               : QString();
+    return desk->encoder.directAddress ? LanguageUtil::getMessage(Language::text("door_card_encoder"),
+                                                                  desk->encoderName, desk->encoder.directAddress->host)
+                                       : QString();
 }
 
 } // namespace
 
-void connectCardDesk()
+void connectDoorCardDialogs()
 {
-    CardDesk::ask = [](const CardDesk::Question &question, const CardDesk::Answered &answered) {
+    DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
+                                     const DoorCardManager::AnswerHandler &answered) {
         const std::pair<TheAlert::Button, QString> offered[] = {
             {TheAlert::YES, question.yes}, {TheAlert::NO, question.no}, {TheAlert::CANCEL, question.cancel}};
         TheAlert::Buttons buttons;
@@ -114,117 +115,124 @@ void connectCardDesk()
             if (!label.isEmpty())
                 buttons |= button;
         TheAlert::show(question.text, question.title, buttons ? buttons : TheAlert::OK, nullptr,
-                       {UserManager::whileLoggedIn(),
+                       {UserManager::sessionContext(),
                         [answered](TheAlert::Button pressed) {
-                            answered(pressed == TheAlert::YES || pressed == TheAlert::OK ? CardDesk::Yes
-                                     : pressed == TheAlert::NO                           ? CardDesk::No
-                                                                                         : CardDesk::Cancel);
+                            answered(pressed == TheAlert::YES || pressed == TheAlert::OK ? DoorCardManager::Yes
+                                     : pressed == TheAlert::NO                           ? DoorCardManager::No
+                                                                                         : DoorCardManager::Cancel);
                         }},
                        {.defaultButtonFlag = buttons ? TheAlert::YES : TheAlert::OK,
                         .cancelLabel = question.cancel,
                         .yesLabel = question.yes,
                         .noLabel = question.no});
     };
-    CardDesk::choose = [](const QList<DoorcardReadMasterDto> &guests, const auto &chosen) {
-        auto *wnd = new CardGuests(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
-                                   {}, {{"okLabel", chosen}});
+    DoorCardManager::chooseGuest = [](const QList<DoorcardReadMasterDto> &guests, const auto &chosen) {
+        auto *wnd =
+            new CardGuestPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno), {},
+                                {{"okLabel", chosen}});
         wnd->open();
-        wnd->show(asRows(guests));
+        wnd->show(toVariantRows(guests));
     };
 }
 
-void DoorCardMake::make(const FMasterDto &stay, bool atOnce)
+void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
     // The card opens the room that the hotel has for the guest, not one that is being typed.
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     StayDesk::load(stay.masterBase.id, false,
                    {login,
                     [atOnce](const std::optional<FMasterDto> &now) {
                         if (now)
-                            (new DoorCardMake(CardStay::of(*now), atOnce))->open();
+                            (new DoorCardMake(DoorCardScope::fromStay(*now), atOnce))->open();
                         else
                             TheAlert::show(Language::text("stay_gone"));
                     }},
-                   tellFault(login));
+                   showFault(login));
 }
 
-void DoorCardMake::makeAll(const QList<Num> &stays)
+void DoorCardMake::openForStays(const QList<Num> &stays)
 {
-    CardStay several;
-    several.kind = CardStay::Several;
+    DoorCardScope several;
+    several.kind = DoorCardScope::MultipleStays;
     for (const auto &stay : stays)
-        several.stays.append(stay.toString());
+        several.stayIds.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
         (new DoorCardMake(several, false))->open();
 }
 
-DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
+DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
     : AbstractWnd("door_card_make")
     , stay(stay)
-    , desk(CardDesk::desk())
-    , atOnce(atOnce)
+    , manager(DoorCardManager::instance())
+    , makesCardAtOnce(atOnce)
     , tabs(new ButtonBar)
     , grid(new Grid)
-    , times(new QLabel)
-    , figures(new QLabel)
-    , state(new QLabel)
+    , timeLimitsLabel(new QLabel)
+    , cardCountsLabel(new QLabel)
+    , encoderStateLabel(new QLabel)
     , depChange(new QPushButton)
     , invertChoice(pushButton("door_card_invert", this,
-                              [this] { changeShown([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
+                              [this] { updateShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
 {
     auto *markDoorCard = pushButton("door_card_make", this, [this] { makeCards(true); });
-    shortcut(markDoorCard, Qt::ALT | Qt::Key_M);
+    bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setLook(markDoorCard, "primary");
     quitBtn = markDoorCard;
-    const QList<Action<AtDesk>> table{
+    const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
-         .shows = [](const AtDesk &at) { return at.rules.refreshes; },
-         .call = [this](const AtDesk &, const Done &) { makeCards(false); }},
+         .isShown = [](const CardActionContext &at) { return at.rules.allowsRewriting; },
+         .call = [this](const CardActionContext &, const CompletionHandler &) { makeCards(false); }},
         {.caption = "door_card_read",
          .keys = 'R',
          .call =
-             [this](const AtDesk &, const Done &) {
-                 if (!desk->isBusy())
-                     desk->read({whileOpen(), [this](const CardOwner &owner) { showCardOwner(owner, this); }});
+             [this](const CardActionContext &, const CompletionHandler &) {
+                 if (!manager->isBusy())
+                     manager->readCard(
+                         {openContext(), [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
              }},
         {.caption = "door_card_cancel",
          .keys = 'X',
          .call =
-             [this](const AtDesk &at, const Done &) {
-                 if (!desk->isBusy())
-                     desk->cancel(at.card);
+             [this](const CardActionContext &at, const CompletionHandler &) {
+                 if (!manager->isBusy())
+                     manager->cancelCard(at.card);
              }},
         {.caption = "door_card_lost",
          .keys = 'L',
-         .right = [](const AtDesk &at) { return QString(at.rules.isDirect ? "" : "sys!noDoorcard"); },
-         .grantable = true,
-         .concerning =
-             [](const AtDesk &at) {
-                 return CheckUserAuth::Concerning{at.card ? at.card->id.toString() : QString(),
-                                                  at.card ? at.card->name : QString()};
+         .permission =
+             [](const CardActionContext &at) { return QString(at.rules.usesDirectEncoder ? "" : "sys!noDoorcard"); },
+         .allowsSupervisorOverride = true,
+         .affectedRecords =
+             [](const CardActionContext &at) {
+                 return CheckUserAuth::AffectedRecords{at.card ? at.card->id.toString() : QString(),
+                                                       at.card ? at.card->name : QString()};
              },
-         .call = [this](const AtDesk &at, const Done &) { desk->cancelWithoutCard(at.card); }},
+         .call = [this](const CardActionContext &at, const CompletionHandler &) { manager->cancelLostCard(at.card); }},
         {.caption = "temporary_write_card",
          .keys = 'T',
-         .shows = [](const AtDesk &at) { return at.rules.temporary; },
-         .call = [](const AtDesk &, const Done &) { quickdoorcardMake(); }},
-        {.caption = "door_card_log",
-         .call = [this](const AtDesk &, const Done &) { (new DoorcardLogDiolog(this->stay.id.toString()))->open(); }}};
-    actions = new Actions<AtDesk>(this, table, [this] { return AtDesk{desk->rules, selected()}; });
+         .isShown = [](const CardActionContext &at) { return at.rules.allowsTemporaryCards; },
+         .call = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
+        {.caption = "door_card_log", .call = [this](const CardActionContext &, const CompletionHandler &) {
+             (new DoorcardLogDiolog(this->stay.id.toString()))->open();
+         }}};
+    actions = new Actions<CardActionContext>(this, table, [this] {
+        return CardActionContext{manager->rules, selected()};
+    });
     connect(depChange, &QPushButton::clicked, this, [this] {
-        changeShown([this](DoorcardMakeDto &row) { row.dep = momentAt(row.dep.date(), desk->rules.until); });
+        updateShownCards(
+            [this](DoorcardMakeDto &row) { row.dep = dateTimeAt(row.dep.date(), manager->rules.lateDepartureTime); });
     });
     grid->setIdentity("uid");
     grid->setMinimumWidth(Theme::size(860));
     grid->setFixedHeight(Theme::size(210));
     connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
-    connect(grid, &Grid::edited, this, &DoorCardMake::edited, Qt::QueuedConnection);
-    followDesk(state, desk);
-    Column{Row{noMargin, tabs, stretch, figures}, grid,
-           Row{noMargin, times, stretch, state, invertChoice,
-               pushButton("door_card_times", this, [this] { changeTimes(); }), depChange},
+    connect(grid, &Grid::edited, this, &DoorCardMake::handleCellEdit, Qt::QueuedConnection);
+    watchCardManager(encoderStateLabel, manager);
+    Column{Row{noMargin, tabs, stretch, cardCountsLabel}, grid,
+           Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
+               pushButton("door_card_times", this, [this] { editTimes(); }), depChange},
            Row{noMargin,
                markDoorCard,
                {new ActionBar(actions), 1},
@@ -234,95 +242,95 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
 
 void DoorCardMake::opened()
 {
-    desk->prepare({this, [this] { showSources(); }}, {this, [this] { close(false); }});
+    manager->prepare({this, [this] { showTabs(); }}, {this, [this] { close(false); }});
 }
 
-void DoorCardMake::showSources()
+void DoorCardMake::showTabs()
 {
-    const auto &rules = desk->rules;
+    const auto &rules = manager->rules;
     QStringList captions;
-    for (const auto &source : cardSources(rules.isDirect))
-        if (source.isThere(stay)) {
+    for (const auto &source : cardSources(rules.usesDirectEncoder))
+        if (source.isAvailable(stay)) {
             pages.append({source});
             captions.append(source.caption);
         }
     tabs->setTexts(captions);
     actions->refresh();
-    depChange->setVisible(rules.isDirect);
-    depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.until.hour()));
+    depChange->setVisible(rules.usesDirectEncoder);
+    depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
-    const auto early = rules.early.value_or(0), later = rules.later.value_or(0);
+    const auto early = rules.minutesBeforeArrival.value_or(0), later = rules.minutesAfterDeparture.value_or(0);
     const auto before =
         early ? Language::text("compare_with_reg_form") + QString::number(early) + Language::text("minute") : QString();
-    times->setText(!later  ? before
-                   : early ? LanguageUtil::getMessage(Language::text("remark_text1"), before, later)
-                           : LanguageUtil::getMessage(Language::text("remark_text2"), later));
-    if (rules.isDirect)
-        times->setText(encoderOf(desk) + "  " + times->text());
+    timeLimitsLabel->setText(!later  ? before
+                             : early ? LanguageUtil::getMessage(Language::text("remark_text1"), before, later)
+                                     : LanguageUtil::getMessage(Language::text("remark_text2"), later));
+    if (rules.usesDirectEncoder)
+        timeLimitsLabel->setText(encoderText(manager) + "  " + timeLimitsLabel->text());
 
-    const bool isShared = isOn("interface", "doorcard_tongzhu");
-    const auto first = isShared && !rules.isDirect ? captions.indexOf("door_card_sharers") : 0;
+    const bool isShared = isOptionOn("interface", "doorcard_tongzhu");
+    const auto first = isShared && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
     tabs->setSelectedIndex(int(qMax(0, first)));
     showPage(int(qMax(0, first)));
-    connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
-    connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
-    connect(desk, &CardDesk::lost, this, &DoorCardMake::replaceLost);
-    connect(desk, &CardDesk::moved, this, &DoorCardMake::readAgain);
-    connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {
+    connect(manager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::addToCardCount);
+    connect(manager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setCardCount);
+    connect(manager, &DoorCardManager::cardLost, this, &DoorCardMake::selectReplacementCard);
+    connect(manager, &DoorCardManager::guestMoved, this, &DoorCardMake::reload);
+    connect(manager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cards())
             if (row.rmno == rmno)
-                DoorcardFacadeService::sumDoorcardByaccnt(row.id, rmno,
-                                                          {this, [this, id = row.id](Num made) { recount(id, made); }});
+                DoorcardFacadeService::sumDoorcardByaccnt(
+                    row.id, rmno, {this, [this, id = row.id](Num made) { setCardCount(id, made); }});
     });
 }
 
-void DoorCardMake::keepPage()
+void DoorCardMake::storePageEdits()
 {
-    if (pages[page].cards)
-        pages[page].cards = cards();
+    if (pages[currentPage].cards)
+        pages[currentPage].cards = cards();
 }
 
 void DoorCardMake::showCards()
 {
-    const auto &loaded = pages[page].cards;
+    const auto &loaded = pages[currentPage].cards;
     setCards(loaded.value_or(QList<DoorcardMakeDto>()));
     if (loaded && loaded->isEmpty())
-        figures->setText(Language::text("list_nothing_found"));
+        cardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
 void DoorCardMake::showPage(int index)
 {
-    if (index != page)
-        keepPage();
-    page = index;
-    const auto &source = pages[page];
-    invertChoice->setVisible(source.oneByOne);
-    QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::Tick},
+    if (index != currentPage)
+        storePageEdits();
+    currentPage = index;
+    const auto &source = pages[currentPage];
+    invertChoice->setVisible(source.confirmsEachCard);
+    QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
-                              moment("arr", "door_card_begin_date"),
-                              nights(),
-                              moment("dep", "door_card_end_date", true),
-                              {"cardType", "door_card_locks_out", 115, GridColumn::Tick},
+                              dateTimeColumn("arr", "door_card_begin_date"),
+                              nightsColumn(),
+                              dateTimeColumn("dep", "door_card_end_date", true),
+                              {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
-    if (source.byPerson)
-        columns.append(people(desk->rules.stayLimit));
+    if (source.onePerPerson)
+        columns.append(guestCountColumn(manager->rules.stayLimit));
     grid->setColumns(columns);
     showCards();
     if (!source.cards)
-        source.load(stay, {this, [=, this](const QList<DoorcardMakeDto> &loaded) { prepare(index, loaded); }});
+        source.load(stay, {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showLoadedCards(index, loaded); }});
 }
 
-void DoorCardMake::prepare(int index, const QList<DoorcardMakeDto> &loaded)
+void DoorCardMake::showLoadedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto cards = loaded;
-    prepareCards(cards, desk->rules, DateUtils::serverTime(), desk->lostCards());
-    beginWithOriginals(cards, desk->rules, {this, [=, this](const QList<DoorcardMakeDto> &cards) {
-                                                pages[index].cards = cards;
-                                                showCards();
-                                                if (std::exchange(atOnce, false))
-                                                    makeCards(true);
-                                            }});
+    prepareCards(cards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
+    alignCopiesWithOriginals(cards, manager->rules, {this, [=, this](const QList<DoorcardMakeDto> &cards) {
+                                                         pages[index].cards = cards;
+                                                         showCards();
+                                                         if (std::exchange(makesCardAtOnce, false))
+                                                             makeCards(true);
+                                                     }});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cards() const { return grid->rows<DoorcardMakeDto>(); }
@@ -333,7 +341,7 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     if (!cards.isEmpty() && !grid->selectedItem().isValid())
         grid->selectRow(0);
     const auto made = figuresOf(cards);
-    figures->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), made.rooms, made.cards));
+    cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), made.rooms, made.cards));
 }
 
 std::optional<DoorcardMakeDto> DoorCardMake::selected() const
@@ -342,27 +350,27 @@ std::optional<DoorcardMakeDto> DoorCardMake::selected() const
     return row.isValid() ? std::optional(toRecord<DoorcardMakeDto>(row)) : std::nullopt;
 }
 
-void DoorCardMake::edited(int row, const QByteArray &field)
+void DoorCardMake::handleCellEdit(int row, const QByteArray &field)
 {
     if (field != "cardType")
         return;
     auto rows = cards();
-    chooseNewCard(rows, row, desk->rules, DateUtils::serverTime());
+    chooseNewCard(rows, row, manager->rules, DateUtils::serverTime());
     setCards(rows);
-    beginWithOriginals(rows, desk->rules,
-                       {this, latest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+    alignCopiesWithOriginals(rows, manager->rules,
+                             {this, latest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
-void DoorCardMake::changeShown(const std::function<void(DoorcardMakeDto &row)> &change)
+void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
 {
     auto rows = cards();
     std::for_each(rows.begin(), rows.end(), change);
     setCards(rows);
 }
 
-void DoorCardMake::changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change)
+void DoorCardMake::updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change)
 {
-    keepPage();
+    storePageEdits();
     for (auto &each : pages)
         if (each.cards)
             for (auto &row : *each.cards)
@@ -372,9 +380,9 @@ void DoorCardMake::changeAll(const std::function<void(const CardSource &source, 
 
 // A made card is done with, unless there is only one guest who may want another. After a new one all others of its room
 // are copies.
-void DoorCardMake::count(const DoorcardMakeDto &card, int made)
+void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int made)
 {
-    changeAll([&](const CardSource &source, DoorcardMakeDto &row) {
+    updateAllCards([&](const CardSource &source, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
         if (made > 0 && (card.cardType || row.id == card.id))
@@ -382,23 +390,23 @@ void DoorCardMake::count(const DoorcardMakeDto &card, int made)
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + made);
-        if (made == 0 || (made > 0 && source.oneByOne && !desk->rules.isDirect))
+        if (made == 0 || (made > 0 && source.confirmsEachCard && !manager->rules.usesDirectEncoder))
             row.selected = false;
     });
 }
 
-void DoorCardMake::recount(Num stay, Num made)
+void DoorCardMake::setCardCount(Num stay, Num made)
 {
-    changeAll([=](const CardSource &, DoorcardMakeDto &row) {
+    updateAllCards([=](const CardSource &, DoorcardMakeDto &row) {
         if (row.id == stay)
             row.num = made;
     });
 }
 
 // Only a new card shuts the door to the lost one.
-void DoorCardMake::replaceLost(const DoorcardMakeDto &card)
+void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
 {
-    keepPage();
+    storePageEdits();
     for (auto &each : pages) {
         if (!each.cards)
             continue;
@@ -410,54 +418,55 @@ void DoorCardMake::replaceLost(const DoorcardMakeDto &card)
         if (own == rows.end())
             continue;
         own->cardType = true;
-        chooseNewCard(rows, int(own - rows.begin()), desk->rules, DateUtils::serverTime());
+        chooseNewCard(rows, int(own - rows.begin()), manager->rules, DateUtils::serverTime());
     }
     showCards();
 }
 
-void DoorCardMake::readAgain()
+void DoorCardMake::reload()
 {
     const auto show = [this] {
         for (auto &each : pages)
             each.cards.reset();
-        showPage(page);
+        showPage(currentPage);
     };
-    if (stay.kind == CardStay::Several)
+    if (stay.kind == DoorCardScope::MultipleStays)
         return show();
     StayDesk::load(stay.id, false,
                    {this,
                     [this, show](const std::optional<FMasterDto> &now) {
                         if (now)
-                            stay = CardStay::of(*now);
+                            stay = DoorCardScope::fromStay(*now);
                         show();
                     }},
-                   tellFault(this));
+                   showFault(this));
 }
 
 void DoorCardMake::makeCards(bool counts)
 {
-    if (returnToLeft(grid)) // so many cards aren't known yet
+    if (focusInvalidField(grid)) // so many cards aren't known yet
         return;
-    if (desk->isBusy() || pages.isEmpty())
+    if (manager->isBusy() || pages.isEmpty())
         return;
-    const auto &from = pages[page];
+    const auto &from = pages[currentPage];
     const auto rows = cards();
     const auto chosen = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    const CardDesk::Kind kind{.ofStay = from.ofStay,
-                              .oneByOne = from.oneByOne && (!desk->rules.isDirect || chosen > 1),
-                              .byPerson = from.byPerson,
-                              .counts = counts,
-                              .source = from.ofStay ? "1" : "4"};
+    const DoorCardManager::MakeOptions kind{.isForStay = from.isForStay,
+                                            .confirmsEachCard = from.confirmsEachCard &&
+                                                                (!manager->rules.usesDirectEncoder || chosen > 1),
+                                            .onePerPerson = from.onePerPerson,
+                                            .isCounted = counts,
+                                            .source = from.isForStay ? "1" : "4"};
     const auto now = DateUtils::serverTime();
     QStringList ended;
     for (const auto &row : rows)
         if (row.selected && row.dep.isValid() && row.dep <= now)
-            ended << row.rmno + "  " + DateUtils::format(row.dep, minutes);
+            ended << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
     ended.removeDuplicates();
     if (ended.isEmpty())
-        return desk->make(rows, kind);
-    TheAlert::offer(TheAlert::about(Language::text("door_card_ended"), ended),
-                    {this, [=, this] { desk->make(rows, kind); }});
+        return manager->makeCards(rows, kind);
+    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(Language::text("door_card_ended"), ended),
+                               {this, [=, this] { manager->makeCards(rows, kind); }});
 }
 
 void DoorCardMake::quickdoorcardMake(const QString &rmno)
@@ -473,31 +482,33 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     card.rmno = rmno;
     card.id = card.linkId = card.rsvId = 0;
     card.name = Language::text("temporary_write_card");
-    card.arr = momentAt(today, time("change_arr_time", QTime(0, 0)));
-    card.dep = momentAt(today.addDays(1), time("change_dep_time", QTime(18, 0)));
+    card.arr = dateTimeAt(today, time("change_arr_time", QTime(0, 0)));
+    card.dep = dateTimeAt(today.addDays(1), time("change_dep_time", QTime(18, 0)));
     auto *begin = new DateTimeField, *end = new DateTimeField;
     const auto keepOrder = [=] {
         const auto day = begin->selectedDate().date();
         end->ddf->selectableRange.rangeStart = day;
         if (end->selectedDate().date() < day)
-            end->setSelectedDate(momentAt(day.addDays(1), end->selectedDate().time()));
+            end->setSelectedDate(dateTimeAt(day.addDays(1), end->selectedDate().time()));
     };
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     end->ddf->selectableRange.rangeStart = today;
     const auto make = [](const DoorcardMakeDto &card) {
-        auto *desk = CardDesk::desk();
-        desk->prepare({desk, [=] { desk->make({card}, {.source = "3"}); }});
+        auto *desk = DoorCardManager::instance();
+        desk->prepare({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
     };
-    (new FormDialog(
-         "temporary_write_card", card,
-         {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
-          {"arr", "door_card_begin_date", begin, {.check = required("staff_card_begin_missing"), .edited = keepOrder}},
-          {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
-         demandOrder("effect_time_error", make)))
+    (new FormDialog("temporary_write_card", card,
+                    {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
+                     {"arr",
+                      "door_card_begin_date",
+                      begin,
+                      {.check = required("staff_card_begin_missing"), .onEdited = keepOrder}},
+                     {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
+                    validateTimes("effect_time_error", make)))
         ->open();
 }
 
-void DoorCardMake::changeTimes()
+void DoorCardMake::editTimes()
 {
     const auto card = selected();
     if (!card) {
@@ -506,7 +517,7 @@ void DoorCardMake::changeTimes()
     }
     const auto take = [self = QPointer(this)](const DoorcardMakeDto &times) {
         if (self)
-            self->changeShown([&](DoorcardMakeDto &row) {
+            self->updateShownCards([&](DoorcardMakeDto &row) {
                 row.arr = times.arr.isValid() ? times.arr : row.arr;
                 row.dep = times.dep.isValid() ? times.dep : row.dep;
             });
@@ -517,7 +528,7 @@ void DoorCardMake::changeTimes()
                      {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
                      {{}, nullptr, hourButton("door_card_hour_later", end, 1)}},
-                    demandOrder("door_card_times_error", take)))
+                    validateTimes("door_card_times_error", take)))
         ->open();
 }
 
@@ -528,7 +539,7 @@ Popup *DoorCardReader::readCard()
         window = new DoorCardReader;
         window->open();
     }
-    auto *desk = CardDesk::desk();
+    auto *desk = DoorCardManager::instance();
     if (!desk->isBusy())
         desk->prepare({window, [] { window->read(); }}, {window, [] { window->close(false); }});
     return window;
@@ -536,23 +547,23 @@ Popup *DoorCardReader::readCard()
 
 void DoorCardReader::read()
 {
-    encoder->setText(encoderOf(desk));
-    encoder->setHidden(encoder->text().isEmpty());
-    desk->read({this, [this](const CardOwner &owner) { showCardOwner(owner, this); }});
+    encoderLabel->setText(encoderText(manager));
+    encoderLabel->setHidden(encoderLabel->text().isEmpty());
+    manager->readCard({this, [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
 }
 
 DoorCardReader::DoorCardReader()
     : AbstractWnd("door_card")
-    , desk(CardDesk::desk())
-    , encoder(new QLabel)
+    , manager(DoorCardManager::instance())
+    , encoderLabel(new QLabel)
 {
     auto *readB = pushButton("door_card_read", this, readCard);
     auto *cancelB = pushButton("door_card_cancel", this, [this] {
-        if (!desk->isBusy())
-            desk->cancel({});
+        if (!manager->isBusy())
+            manager->cancelCard({});
     });
-    shortcut(readB, Qt::ALT | Qt::Key_R);
-    shortcut(cancelB, Qt::ALT | Qt::Key_X);
+    bindShortcut(readB, Qt::ALT | Qt::Key_R);
+    bindShortcut(cancelB, Qt::ALT | Qt::Key_X);
     setLook(readB, "primary");
     quitBtn = readB;
     auto *logB = pushButton("door_card_log", this, [this] {
@@ -560,9 +571,9 @@ DoorCardReader::DoorCardReader()
         (new DoorcardLogDiolog)->open();
     });
     auto *state = new QLabel;
-    followDesk(state, desk);
+    watchCardManager(state, manager);
     state->setMinimumWidth(Theme::size(200));
-    Column{encoder, state,
+    Column{encoderLabel, state,
            Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/doorcard/card_desk.h"
+#include "hotel/doorcard/door_card_manager.h"
 #include "screens/rooms/doorcard/card_sources.h"
 #include "ui/panels/dialog.h"
 
@@ -18,47 +18,47 @@ class DoorCardMake : public AbstractWnd
 public:
     // For whoever may make cards: for a stay, for the rooms of a reservation, or for several stays. At once: with the
     // card of the room, without another press.
-    static void make(const FMasterDto &stay, bool atOnce = false);
-    static void makeAll(const QList<Num> &stays);
+    static void openForStay(const FMasterDto &stay, bool atOnce = false);
+    static void openForStays(const QList<Num> &stays);
     // A card for a room without a stay.
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
-    DoorCardMake(const CardStay &stay, bool atOnce);
+    DoorCardMake(const DoorCardScope &stay, bool atOnce);
     void opened() override;
-    void showSources();
+    void showTabs();
     void showPage(int index);
-    void prepare(int index, const QList<DoorcardMakeDto> &loaded);
-    void keepPage();
+    void showLoadedCards(int index, const QList<DoorcardMakeDto> &loaded);
+    void storePageEdits();
     void showCards();
     void setCards(const QList<DoorcardMakeDto> &cards);
-    void edited(int row, const QByteArray &field);
-    void changeShown(const std::function<void(DoorcardMakeDto &row)> &change);
-    void changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
-    void count(const DoorcardMakeDto &card, int made);
-    void recount(Num stay, Num made);
-    void replaceLost(const DoorcardMakeDto &card);
-    void readAgain();
+    void handleCellEdit(int row, const QByteArray &field);
+    void updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
+    void updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
+    void addToCardCount(const DoorcardMakeDto &card, int made);
+    void setCardCount(Num stay, Num made);
+    void selectReplacementCard(const DoorcardMakeDto &card);
+    void reload();
     void makeCards(bool counts);
-    void changeTimes();
+    void editTimes();
     std::optional<DoorcardMakeDto> selected() const;
     QList<DoorcardMakeDto> cards() const;
 
-    CardStay stay;
-    CardDesk *const desk;
-    bool atOnce;
+    DoorCardScope stay;
+    DoorCardManager *const manager;
+    bool makesCardAtOnce;
     // Each is loaded once, and keeps what was changed in it.
     struct Page : CardSource
     {
         std::optional<QList<DoorcardMakeDto>> cards{};
     };
     QList<Page> pages;
-    int page = 0;
-    Latest latest;
+    int currentPage = 0;
+    StaleReplyFilter latest;
 
     ButtonBar *tabs;
     Grid *grid;
-    QLabel *times, *figures, *state;
+    QLabel *timeLimitsLabel, *cardCountsLabel, *encoderStateLabel;
     QPushButton *depChange, *invertChoice;
     ActionList *actions;
 };
@@ -76,9 +76,9 @@ private:
     DoorCardReader();
     void read();
 
-    CardDesk *const desk;
-    QLabel *encoder; // where it is reached directly
+    DoorCardManager *const manager;
+    QLabel *encoderLabel; // where it is reached directly
 };
 
 // What the desk has to ask shows as message boxes.
-void connectCardDesk();
+void connectDoorCardDialogs();

@@ -6,7 +6,7 @@
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 
 using namespace DoorcardFacadeService;
@@ -15,125 +15,126 @@ namespace {
 
 struct OutdatedCard
 {
-    Num guest;
-    QString called{}, rmno{}; // the room that it opens
-    QString why{};            // names the notice, too
+    Num guestId;
+    QString guestName{}, rmno{}; // the room that it opens
+    QString reason{};            // names the notice, too
 };
 
 // Those that nobody has answered yet.
 QList<OutdatedCard> &outdatedCards()
 {
     static QList<OutdatedCard> cards;
-    cards.removeIf([](const OutdatedCard &card) { return !NoticeBar::says(card.why); });
+    cards.removeIf([](const OutdatedCard &card) { return !NoticeBar::hasNotice(card.reason); });
     return cards;
 }
 
 // In place of what was said of the guest's card; nothing without a reason.
-void tell(const OutdatedCard &card)
+void updateNotice(const OutdatedCard &card)
 {
     auto &cards = outdatedCards();
-    QStringList changed{card.why};
+    QStringList changed{card.reason};
     cards.removeIf([&](const OutdatedCard &other) {
-        if (other.guest == card.guest)
-            changed << other.why;
-        return other.guest == card.guest;
+        if (other.guestId == card.guestId)
+            changed << other.reason;
+        return other.guestId == card.guestId;
     });
-    if (!card.why.isEmpty())
+    if (!card.reason.isEmpty())
         cards << card;
     changed.removeDuplicates();
     for (const auto &why : std::as_const(changed)) {
         QList<Num> guests;
         QStringList names;
         for (const auto &each : std::as_const(cards))
-            if (each.why == why) {
-                guests << each.guest;
-                names << each.called;
+            if (each.reason == why) {
+                guests << each.guestId;
+                names << each.guestName;
             }
         names.sort();
-        const auto make = [guests] { DoorCardMake::makeAll(guests); };
+        const auto make = [guests] { DoorCardMake::openForStays(guests); };
         if (guests.isEmpty())
-            NoticeBar::takeBack(why);
+            NoticeBar::removeNotice(why);
         else
-            NoticeBar::say(why, names.join(", ") + ": " + why,
-                           {{"door_card", {UserManager::whileLoggedIn(), make}}, {"okLabel"}});
+            NoticeBar::showNotice(why, names.join(", ") + ": " + why,
+                                  {{"door_card", {UserManager::sessionContext(), make}}, {"okLabel"}});
     }
 }
 
 // Not every cancelled card says whose it was.
-void lookAgain()
+void recheckCards()
 {
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     for (const auto &card : outdatedCards())
-        sumDoorcardByaccnt(card.guest, card.rmno, {UserManager::whileLoggedIn(), [guest = card.guest](Num cards) {
-                                                       if (cards.orZero() < 1)
-                                                           OutdatedCards::forget({guest});
-                                                   }});
+        sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
+                                                         if (cards.orZero() < 1)
+                                                             OutdatedCards::dismissNotices({guest});
+                                                     }});
 }
 
 // Not the window, which may be closed while the encoder works.
-void followDesk()
+void watchCardManager()
 {
-    static QPointer<CardDesk> followed;
-    auto *desk = CardDesk::desk();
+    static QPointer<DoorCardManager> followed;
+    auto *desk = DoorCardManager::instance();
     if (followed == desk)
         return;
     followed = desk;
-    QObject::connect(desk, &CardDesk::wrote, desk,
-                     [](const DoorcardMakeDto &card) { OutdatedCards::forget({card.id}); });
-    QObject::connect(desk, &CardDesk::counted, desk, lookAgain);
-    QObject::connect(desk, &CardDesk::recounted, desk, lookAgain);
-    QObject::connect(desk, &CardDesk::cancelledFor, desk, lookAgain);
+    QObject::connect(desk, &DoorCardManager::cardWritten, desk,
+                     [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
+    QObject::connect(desk, &DoorCardManager::cardCountChangedBy, desk, recheckCards);
+    QObject::connect(desk, &DoorCardManager::cardCountChangedTo, desk, recheckCards);
+    QObject::connect(desk, &DoorCardManager::roomCardCancelled, desk, recheckCards);
 }
 
 // It may have been written again since.
-void askEnd(const OutdatedCard &card, const QDateTime &dep)
+void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
 {
     DoorcardBusiness out;
     out.hotelGroupId = UserManager::getHotelGroupId().toString();
     out.hotelId = UserManager::getHotelId().toString();
-    out.accnt = card.guest.toString();
+    out.accnt = card.guestId.toString();
     const auto take = [=](const std::optional<DoorcardBusiness> &known) {
         const bool lasts = known && known->end.isValid() && known->end >= dep;
-        tell({card.guest, card.called, card.rmno, lasts ? QString() : Language::text("door_card_ends_early")});
+        updateNotice(
+            {card.guestId, card.guestName, card.rmno, lasts ? QString() : Language::text("door_card_ends_early")});
     };
-    auto *login = UserManager::whileLoggedIn();
-    const Unheard quiet;
+    auto *login = UserManager::sessionContext();
+    const IgnoreFailures quiet;
     getDoorcardBusinessByEntity(out, {login, take}, {login, [take](const Fault &) { take({}); }});
 }
 
 } // namespace
 
-void OutdatedCards::look(const FMasterDto &before, const FMasterDto &now)
+void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto &now)
 {
-    followDesk();
+    watchCardManager();
     auto former = before;
     for (const auto &guest : QList{now} + now.masterLiveList) {
         const auto &base = guest.masterBase;
-        const auto *was = StayDesk::guestOf(former, base.id);
+        const auto *was = StayDesk::findGuest(former, base.id);
         if (!was || was->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
         const auto &told = outdatedCards();
-        const auto card = std::ranges::find(told, base.id, &OutdatedCard::guest);
+        const auto card = std::ranges::find(told, base.id, &OutdatedCard::guestId);
         const bool isTold = card != told.end(), hasMoved = base.rmno != was->masterBase.rmno;
         const auto longer = was->masterBase.dep.secsTo(base.dep);
         if (!hasMoved && (longer == 0 || (longer < 0 && !isTold)))
             continue;
         const auto opens = isTold ? card->rmno : was->masterBase.rmno;
-        const auto take = [=, called = guest.called(), id = base.id, rmno = base.rmno, dep = base.dep](Num cards) {
+        const auto take = [=, called = guest.displayName(), id = base.id, rmno = base.rmno, dep = base.dep](Num cards) {
             OutdatedCard card{id, called, opens};
             if (cards.orZero() > 0 && opens == rmno)
-                return askEnd(card, dep);
+                return checkCardExpiry(card, dep);
             if (cards.orZero() > 0)
-                card.why = LanguageUtil::getMessage(Language::text("door_card_opens_old"), opens, rmno);
-            tell(card);
+                card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), opens, rmno);
+            updateNotice(card);
         };
-        const Unheard quiet;
-        sumDoorcardByaccnt(base.id, opens, {UserManager::whileLoggedIn(), take});
+        const IgnoreFailures quiet;
+        sumDoorcardByaccnt(base.id, opens, {UserManager::sessionContext(), take});
     }
 }
 
-void OutdatedCards::forget(const QList<Num> &guests)
+void OutdatedCards::dismissNotices(const QList<Num> &guests)
 {
     for (const auto guest : guests)
-        tell({guest});
+        updateNotice({guest});
 }

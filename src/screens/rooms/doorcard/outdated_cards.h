@@ -8,7 +8,7 @@ struct FMasterDto;
 // that are out, in passing and of all guests at once, and no more of one that was written again or cancelled.
 namespace OutdatedCards {
 
-void look(const FMasterDto &before, const FMasterDto &now);
-void forget(const QList<Num> &guests); // who has left, too
+void checkAfterChange(const FMasterDto &before, const FMasterDto &now);
+void dismissNotices(const QList<Num> &guests); // who has left, too
 
 } // namespace OutdatedCards

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/doorcard/card_desk.h"
+#include "hotel/doorcard/door_card_manager.h"
 #include "hotel/doorcard/staff_cards.h"
 
 class ButtonBar;
@@ -19,21 +19,21 @@ public:
     void opened() override;
 
 private:
-    void choose(int kind);
+    void selectCardType(int kind);
     void focusForm();
-    void showPeriod(const CardPeriod &period);
+    void showPeriod(const CardValidity &period);
     void showRules(const std::optional<DoorcardConfig> &rules);
     void findLock();
-    void refuseRoom();
-    void run(const QString &operation);
-    void send(const QString &operation, const DoorcardConfig &rules);
+    void showNoLockError();
+    void runOperation(const QString &operation);
+    void sendToEncoder(const QString &operation, const DoorcardConfig &rules);
 
-    int kind = 0;
-    FieldTable *tables[std::size(staffCards)];
-    ButtonBar *kinds;
+    int cardType = 0;
+    FieldTable *fieldTables[std::size(staffCards)];
+    ButtonBar *cardTypeButtons;
     QStackedWidget *forms;
-    QLabel *made;
-    QLineEdit *room;
+    QLabel *madeCountLabel;
+    QLineEdit *roomInput;
     std::optional<DoorcardMapDto> lock; // of the room that stands in the form
-    Latest latestRules, latestLock;
+    StaleReplyFilter latestRules, latestLock;
 };

@@ -21,9 +21,9 @@
 
 namespace {
 
-QString noneSelected(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
+QString selectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
-const Stored<CodeArticle> articles{
+const RecordStore<CodeArticle> articles{
     .find = [](const CodeArticle &one,
                const auto &now) { CodeArticleFacadeService::findCodeArticleByCode(one.code, {}, now); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
@@ -39,47 +39,47 @@ struct Articles : ListScreen<>
                                   amountColumn("price", "price", 90),
                                   {"ta_code", "article_fee_code", 110},
                                   {"unit", "article_unit", 70},
-                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick},
-                                  {"is_group", "article_of_group", 110, GridColumn::Tick}},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox},
+                                  {"is_group", "article_of_group", 110, GridColumn::CheckBox}},
                       .identity = "code",
-                      .names = "code descript|descript_en",
-                      .search = {{.caption = "article_find", .field = new QLineEdit, .keeps = isNamed},
+                      .nameFields = "code descript|descript_en",
+                      .search = {{.caption = "article_find", .field = new QLineEdit, .matches = matchesName},
                                  {.caption = "status",
                                   .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
-                                  .keeps =
+                                  .matches =
                                       [](const QVariant &row, const QVariant &halted) {
                                           return halted.toString().isEmpty() || value(row, "is_halt") == halted;
                                       }}}},
                      {{.caption = "add_label",
                        .icon = "add",
-                       .right = "act!articleadd",
+                       .permission = "act!articleadd",
                        .call =
-                           [](const QVariant &, const Done &done) {
-                               auto article = ofThisHotel<CodeArticle>();
+                           [](const QVariant &, const CompletionHandler &done) {
+                               auto article = newHotelRecord<CodeArticle>();
                                article.isHalt = "F";
                                edit("article_add", article, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .right = "act!articlemodify",
-                       .refusal = noneSelected,
+                       .permission = "act!articlemodify",
+                       .refusalReason = selectionError,
                        .call =
-                           [](const QVariant &row, const Done &done) {
-                               articles.with(row,
-                                             [done](const CodeArticle &now) { edit("article_modify", now, done); });
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               articles.fetchCurrent(
+                                   row, [done](const CodeArticle &now) { edit("article_modify", now, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
-                       .right = "act!articledel",
-                       .refusal =
+                       .permission = "act!articledel",
+                       .refusalReason =
                            [](const QVariant &row) {
                                return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
-                                                                              : noneSelected(row);
+                                                                              : selectionError(row);
                            },
                        .question = "del_true_info",
                        .call =
-                           [](const QVariant &row, const Done &done) {
-                               articles.with(row, [done](const CodeArticle &now) {
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               articles.fetchCurrent(row, [done](const CodeArticle &now) {
                                    CodeArticleFacadeService::deleteCodeArticle(now, done);
                                });
                            }},
@@ -91,7 +91,7 @@ struct Articles : ListScreen<>
     }
 
 private:
-    static bool isNamed(const QVariant &row, const QVariant &typed)
+    static bool matchesName(const QVariant &row, const QVariant &typed)
     {
         const auto part = typed.toString().trimmed();
         return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
@@ -99,17 +99,17 @@ private:
         });
     }
 
-    static void edit(const char *title, const CodeArticle &article, const Done &done)
+    static void edit(const char *title, const CodeArticle &article, const CompletionHandler &done)
     {
         auto *dialog = new FormDialog(
             title, article,
             {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
              {"descriptEn", "descript_en", new QLineEdit},
-             {"price", "price", new AmountLimit({.fromZero = true})},
+             {"price", "price", new AmountFilter({.isNonNegative = true})},
              {"taCode", "article_fee_code",
               new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); }),
-              FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},
+              FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
@@ -119,84 +119,85 @@ private:
     }
 };
 
-const Stored<ArticleReceiptDto> receipts{.find =
-                                             [](const ArticleReceiptDto &one, const auto &now) {
-                                                 ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
-                                                     {}, one.articleReceiptMaster.id, now);
-                                             },
-                                         .key = "articleReceiptMaster.id"};
+const RecordStore<ArticleReceiptDto> receipts{.find =
+                                                  [](const ArticleReceiptDto &one, const auto &now) {
+                                                      ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
+                                                          {}, one.articleReceiptMaster.id, now);
+                                                  },
+                                              .key = "articleReceiptMaster.id"};
 
 struct Receipts : ListScreen<>
 {
     Receipts()
-        : ListScreen(
-              {.source = "list_article_receipt_f",
-               .columns = {{"taNo", "article_receipt_ta_no", 110},
-                           {"descript|descriptEn", "descript", 190},
-                           {"num", "article_num", 80},
-                           {"lotNo", "article_receipt_lot_no", 90},
-                           {"storageDate", "article_receipt_storage_date", 110, GridColumn::Text, dayFormat},
-                           {"remark", "remark", 150},
-                           {"bizDate", "biz_date_gridColumn", 110, GridColumn::Text, dayFormat}},
-               .names = "taNo descript|descriptEn",
-               .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
-                          {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
-                          {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
-                           FieldRules{.from = {"DATE(a.storage_date) >= DATE(?)"}}}}},
-              {{.caption = "add_label",
-                .icon = "add",
-                .right = "act!articlereceiptadd",
-                .refusal = [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
-                .call =
-                    [](const QVariant &, const Done &done) {
-                        ArticleReceiptDto receipt;
-                        receipt.articleReceiptMaster = ofThisHotel<ArticleReceiptMaster>();
-                        receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
-                        receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
-                        editStockReceipt(receipt, done);
-                    }},
-               {.caption = "modify_label",
-                .icon = "edit",
-                .refusal = noneSelected,
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        receipts.with(row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .right = "act!articlereceiptdel",
-                .refusal = notOfToday,
-                .question = "del_true_info",
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        receipts.with(row, [done](const ArticleReceiptDto &receipt) {
-                            ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
-                                receipt.articleReceiptMaster, done);
-                        });
-                    }},
-               {.caption = "print",
-                .icon = "print",
-                .refusal = noneSelected,
-                .question = "article_receipt_print",
-                .call = [](const QVariant &row, const Done &) { print(row); }},
-               quitAction()},
-              "modify_label")
+        : ListScreen({.source = "list_article_receipt_f",
+                      .columns = {{"taNo", "article_receipt_ta_no", 110},
+                                  {"descript|descriptEn", "descript", 190},
+                                  {"num", "article_num", 80},
+                                  {"lotNo", "article_receipt_lot_no", 90},
+                                  {"storageDate", "article_receipt_storage_date", 110, GridColumn::Text, dayFormat},
+                                  {"remark", "remark", 150},
+                                  {"bizDate", "biz_date_gridColumn", 110, GridColumn::Text, dayFormat}},
+                      .nameFields = "taNo descript|descriptEn",
+                      .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
+                                 {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
+                                 {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
+                                  FieldRules{.rangeBegin = {"DATE(a.storage_date) >= DATE(?)"}}}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .permission = "act!articlereceiptadd",
+                       .refusalReason =
+                           [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
+                       .call =
+                           [](const QVariant &, const CompletionHandler &done) {
+                               ArticleReceiptDto receipt;
+                               receipt.articleReceiptMaster = newHotelRecord<ArticleReceiptMaster>();
+                               receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
+                               receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
+                               editStockReceipt(receipt, done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .refusalReason = selectionError,
+                       .call =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               receipts.fetchCurrent(
+                                   row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .permission = "act!articlereceiptdel",
+                       .refusalReason = deletionError,
+                       .question = "del_true_info",
+                       .call =
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               receipts.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
+                                   ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
+                                       receipt.articleReceiptMaster, done);
+                               });
+                           }},
+                      {.caption = "print",
+                       .icon = "print",
+                       .refusalReason = selectionError,
+                       .question = "article_receipt_print",
+                       .call = [](const QVariant &row, const CompletionHandler &) { print(row); }},
+                      quitAction()},
+                     "modify_label")
     {
         list->setFocusProxy(list->grid);
     }
 
 private:
-    static QString notOfToday(const QVariant &row)
+    static QString deletionError(const QVariant &row)
     {
         const auto entered = value(row, "bizDate").toDateTime();
         return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate)
-                   ? noneSelected(row)
+                   ? selectionError(row)
                    : QStringLiteral("article_receipt_del_info");
     }
 
     static void print(const QVariant &row)
     {
-        const auto id = plainText(value(row, "id"));
+        const auto id = valueToText(value(row, "id"));
         const auto day = [&](const char *field) { return DateUtils::format(value(row, field), dayFormat); };
         BillUtil::print({.code = "ARTICLE_STORAGE_BILL",
                          .dataId = id,
@@ -218,7 +219,7 @@ struct Balances : ListScreen<>
     Balances()
         : ListScreen(
               {.source =
-                   [](const ListQuery &query, const ListAnswer &answer) {
+                   [](const ListQuery &query, const ListCallback &answer) {
                        auto asked = query.record<ArticleReceiptQueryDto>();
                        if (!asked.bizDate.isValid())
                            asked.bizDate = DateUtils::bizDate;

@@ -21,20 +21,20 @@
 
 namespace {
 
-constexpr auto changes = "house_keep"; // what can be done to a room
-constexpr CodeList severalKeepers{.descript = "descript",
-                                  .match = {"descript"},
-                                  .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
-                                  .multiple = true};
+constexpr auto statusChangeCodes = "house_keep"; // what can be done to a room
+constexpr CodeList multipleHousekeepers{.descript = "descript",
+                                        .match = {"descript"},
+                                        .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
+                                        .multiple = true};
 
-SuggestDataInput *keepers(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
+SuggestDataInput *housekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
 
 // What the program wrote itself says it by the room's states before and after.
-QVariant changeOf(const QVariant &row)
+QVariant statusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
     if (const auto code = text("staChg"); !code.isEmpty()) {
-        const auto meaning = MivoUtil::codeBaseCodeToDescript(changes, code);
+        const auto meaning = MivoUtil::codeBaseCodeToDescript(statusChangeCodes, code);
         return meaning.isEmpty() ? code : meaning;
     }
     if (text("staOld") != u"D" || text("staNew") != u"R")
@@ -52,15 +52,15 @@ GridColumn scoreColumn(const QByteArray &field, const QString &title, int width)
             }};
 }
 
-bool isThere(const QVariant &row) { return row.isValid(); }
+bool hasSelection(const QVariant &row) { return row.isValid(); }
 
-const Stored<HouseKeepingLog> cleanings{
+const RecordStore<HouseKeepingLog> cleanings{
     .find = [](const HouseKeepingLog &one,
                const auto &now) { HouseKeepingLogFacadeService::findHouseKeepingLogById(one.id, now); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
-const Stored<HouseKeepingScores> scores{
+const RecordStore<HouseKeepingScores> scores{
     .find = [](const HouseKeepingScores &one,
                const auto &now) { HouseKeepingScoresFacadeService::findHouseKeepingScoresById(one.id, now); },
     .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
@@ -71,13 +71,13 @@ struct CleaningLog : ListScreen<>
     CleaningLog()
         : ListScreen(
               {.source =
-                   [](const ListQuery &query, const ListAnswer &answer) {
+                   [](const ListQuery &query, const ListCallback &answer) {
                        FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
                                                                query.record<HouseKeepingSearchDto>().condition(),
-                                                               byFieldNames(answer));
+                                                               mapToFieldNames(answer));
                    },
                .columns = {{"rmno", "room_no", 80},
-                           {.title = "house_keep_sta_chg", .width = 150, .text = changeOf},
+                           {.title = "house_keep_sta_chg", .width = 150, .text = statusChangeText},
                            {"houseKeeper", "house_keeper", 110},
                            scoreColumn("score", "house_keep_score", 70),
                            {"taRemark", "remark", 180},
@@ -85,33 +85,36 @@ struct CleaningLog : ListScreen<>
                            {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
-                    {"end_date", new DateField, "endDate", FieldRules{.from = {"beginDate"}}},
-                    {"house_keeper", keepers(severalKeepers), "houseKeeper"}}},
+                    {"end_date", new DateField, "endDate", FieldRules{.rangeBegin = {"beginDate"}}},
+                    {"house_keeper", housekeeperInput(multipleHousekeepers), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
-                .call = [](const QVariant &,
-                           const Done &done) { edit("cleaning_add", ofThisHotel<HouseKeepingLog>(), done); }},
+                .call =
+                    [](const QVariant &, const CompletionHandler &done) {
+                        edit("cleaning_add", newHotelRecord<HouseKeepingLog>(), done);
+                    }},
                {.caption = "modify_label",
                 .icon = "edit",
-                .works = isThere,
-                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
+                .isEnabled = hasSelection,
+                .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
                 .call =
-                    [](const QVariant &row, const Done &done) {
-                        cleanings.with(row,
-                                       [done](const HouseKeepingLog &entry) { edit("cleaning_modify", entry, done); });
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        cleanings.fetchCurrent(
+                            row, [done](const HouseKeepingLog &entry) { edit("cleaning_modify", entry, done); });
                     }},
                {.caption = "delete_label",
                 .icon = "delete",
-                .works = isThere,
-                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours_delete"; },
+                .isEnabled = hasSelection,
+                .refusalReason =
+                    [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
                 .call =
-                    [](const QVariant &row, const Done &done) {
-                        auto entry = ofThisHotel<HouseKeepingLog>();
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        auto entry = newHotelRecord<HouseKeepingLog>();
                         entry.id = value(row, "id").toDouble();
                         entry.type = "user";
                         HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
                     },
-                .success = "delete_successs"},
+                .successMessage = "delete_successs"},
                quitAction()},
               "modify_label")
     {
@@ -121,23 +124,23 @@ struct CleaningLog : ListScreen<>
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
                 score += value(row, "score").toDouble();
-            list->say(LanguageUtil::getMessage(Language::text("house_total"), rows.size(), score.toString()));
+            list->showStatus(LanguageUtil::getMessage(Language::text("house_total"), rows.size(), score.toString()));
         });
     }
 
 private:
-    static bool isByHand(const QVariant &row) { return value(row, "type") == QVariant("user"); }
+    static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant("user"); }
 
-    static void edit(const char *title, HouseKeepingLog entry, const Done &done)
+    static void edit(const char *title, HouseKeepingLog entry, const CompletionHandler &done)
     {
         entry.type = "user";
         (new FormDialog(
              title, entry,
              {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
-              {"houseKeeper", "house_keeper", keepers(SuggestUserList),
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCodes)},
+              {"houseKeeper", "house_keeper", housekeeperInput(SuggestUserList),
                FieldRules{.check = required("house_selKeeper")}},
-              {"score", "house_keep_score", new AmountLimit, FieldRules{.check = required("house_keep_chose_score")}},
+              {"score", "house_keep_score", new AmountFilter, FieldRules{.check = required("house_keep_chose_score")}},
               {"taRemark", "remark", new QLineEdit}},
              cleanings))
             ->open(done);
@@ -147,22 +150,23 @@ private:
 struct Housekeepers : ListScreen<>
 {
     Housekeepers()
-        : ListScreen({.source = [](const ListQuery &, const ListAnswer &answer) { listHousekeepers(answer); },
-                      .columns = {{"code", "house_keep_user_code", 110},
-                                  {"descript|descriptEn", "name", 180},
-                                  {.title = "sex_gridColumn", .width = 70, .text = sexOf},
-                                  {"deptCode", "house_keep_cur_dept", 110},
-                                  codeColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
-                      .identity = "code"},
-                     {{.caption = "house_keep_changeSet",
-                       .icon = "settings",
-                       .right = "hs!clean!keeper",
-                       .call = [](const QVariant &, const Done &done) { choose(done); }},
-                      {.caption = "house_keep_to_auth",
-                       .icon = "users",
-                       .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
-                       .call = [](const QVariant &, const Done &) { openScreen(StaticConst::CLIENT_AUTH); }},
-                      quitAction()})
+        : ListScreen(
+              {.source = [](const ListQuery &, const ListCallback &answer) { listHousekeepers(answer); },
+               .columns = {{"code", "house_keep_user_code", 110},
+                           {"descript|descriptEn", "name", 180},
+                           {.title = "sex_gridColumn", .width = 70, .text = sexOf},
+                           {"deptCode", "house_keep_cur_dept", 110},
+                           codeColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
+               .identity = "code"},
+              {{.caption = "house_keep_changeSet",
+                .icon = "settings",
+                .permission = "hs!clean!keeper",
+                .call = [](const QVariant &, const CompletionHandler &done) { editHousekeepingRole(done); }},
+               {.caption = "house_keep_to_auth",
+                .icon = "users",
+                .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
+                .call = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
+               quitAction()})
     {}
 
 private:
@@ -172,22 +176,23 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void choose(const Done &done)
+    static void editHousekeepingRole(const CompletionHandler &done)
     {
-        auto *login = UserManager::whileLoggedIn();
-        HousekeepingPlace::load(
-            {login, [done](const HousekeepingPlace &now) {
-                 const auto departments = [](const SuggestAnswer &answer) {
+        auto *login = UserManager::sessionContext();
+        HousekeepingDepartment::load(
+            {login, [done](const HousekeepingDepartment &now) {
+                 const auto departments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
                  (new FormDialog(
                       "house_keeper", QVariantMap{{"dept", now.dept}, {"job", now.job}},
                       {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, departments),
-                        FieldRules{.check = required("choise_true_par_code"), .unknown = "choise_true_par_code"}},
+                        FieldRules{.check = required("choise_true_par_code"),
+                                   .unknownCodeError = "choise_true_par_code"}},
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                        FieldRules{.check = required("house_chose_job"), .unknown = "house_chose_job"}}},
-                      [](const QVariantMap &typed, const Done &saved) {
-                          const HousekeepingPlace place{typed["dept"].toString(), typed["job"].toString()};
+                        FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
+                      [](const QVariantMap &typed, const CompletionHandler &saved) {
+                          const HousekeepingDepartment place{typed["dept"].toString(), typed["job"].toString()};
                           place.save(saved);
                       }))
                      ->open(done);
@@ -199,43 +204,43 @@ struct Scores : ListScreen<>
 {
     Scores()
         : ListScreen({.source =
-                          [](const ListQuery &, const ListAnswer &answer) {
+                          [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
-                                                                      byFieldNames(answer));
+                                                                      mapToFieldNames(answer));
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
-                                  {.title = "house_keep_sta_chg", .width = 170, .text = changeOf},
+                                  {.title = "house_keep_sta_chg", .width = 170, .text = statusChangeText},
                                   scoreColumn("baseScore", "house_keep_score", 80),
                                   scoreColumn("extraScore", "cleaning_extra", 90),
                                   {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
                                   {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
                                   {"extraRemark", "remark", 150},
-                                  {"isHalt", "cm_halt_label", 80, GridColumn::Tick}}},
+                                  {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      {{.caption = "add_label",
                        .icon = "add",
-                       .right = "hs!clean!para",
+                       .permission = "hs!clean!para",
                        .call =
-                           [](const QVariant &, const Done &done) {
-                               auto rule = ofThisHotel<HouseKeepingScores>();
+                           [](const QVariant &, const CompletionHandler &done) {
+                               auto rule = newHotelRecord<HouseKeepingScores>();
                                rule.isHalt = "F";
                                edit("cleaning_score_add", rule, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .works = isThere,
-                       .right = "hs!clean!para",
+                       .isEnabled = hasSelection,
+                       .permission = "hs!clean!para",
                        .call =
-                           [](const QVariant &row, const Done &done) {
-                               scores.with(row, [done](const HouseKeepingScores &rule) {
+                           [](const QVariant &row, const CompletionHandler &done) {
+                               scores.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
                                    edit("cleaning_score_modify", rule, done);
                                });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
-                       .works = isThere,
-                       .right = "hs!clean!para",
+                       .isEnabled = hasSelection,
+                       .permission = "hs!clean!para",
                        .call =
-                           [](const QVariant &row, const Done &done) {
+                           [](const QVariant &row, const CompletionHandler &done) {
                                HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
                                    {}, value(row, "id").toDouble(), done);
                            }},
@@ -244,18 +249,18 @@ struct Scores : ListScreen<>
     {}
 
 private:
-    static void edit(const char *title, const HouseKeepingScores &rule, const Done &done)
+    static void edit(const char *title, const HouseKeepingScores &rule, const CompletionHandler &done)
     {
         (new FormDialog(
              title, rule,
              {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                FieldRules{.check = required("commission_no_room_type")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCodes)},
               {"baseScore", "house_keep_score", new NumericTextinput,
                FieldRules{.check = required("house_keep_chose_score")}},
               {"extraScore", "cleaning_extra", new NumericTextinput},
               {"extraBeginDate", "begin_date", new DateField},
-              {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
+              {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
               {"extraRemark", "remark", new QLineEdit},
               {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
              scores))

@@ -1,7 +1,7 @@
 #include "screens/rooms/housekeeping/lost_found_client.h"
 
 #include "app/records/record_form.h"
-#include "base/columns.h"
+#include "base/column_names.h"
 #include "base/date_utils.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest.h"
@@ -28,13 +28,13 @@ struct OwnerFields
 // Names of guests are offered; who is picked brings the rest, and takes it along when another name is typed.
 FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
 {
-    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestAnswer &answer) {
+    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestCallback &answer) {
         if (typed.trimmed().size() < 2)
             return answer(QVariantList());
-        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
+        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(typed.trimmed()), answer);
     });
     name->showWhenFocusIn = false;
-    return {owner.name, "lost_name", name, FieldRules{.edited = [=, picked = QVariant()]() mutable {
+    return {owner.name, "lost_name", name, FieldRules{.onEdited = [=, picked = QVariant()]() mutable {
                 const auto former = std::exchange(picked, name->selectedItem());
                 for (const auto &[field, known] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
                     const auto brought = value(former, known).toString(), brings = value(picked, known).toString();
@@ -44,27 +44,30 @@ FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
             }}};
 }
 
-FieldRules needed(bool isHistory) { return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")}; }
+FieldRules requiredUnlessHistory(bool isHistory)
+{
+    return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
+}
 
-QList<SearchField> searchBy(const QString &owner, const QString &place, const char *day, const QString &date)
+QList<SearchField> searchFieldsFor(const QString &owner, const QString &place, const char *day, const QString &date)
 {
     const auto field = [](const char *caption, const QString &column) {
-        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.right = "lf!s"}};
+        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.permission = "lf!s"}};
     };
     return {field("bill_no", "bill_no"),
             field("lost_name", owner),
             field("things_name", "goods_name"),
             field("lost_place", place),
-            {day, new DateField, "DATE(" + date + ") = DATE(?)", FieldRules{.right = "lf!s"}}};
+            {day, new DateField, "DATE(" + date + ") = DATE(?)", FieldRules{.permission = "lf!s"}}};
 }
 
 template <class T>
-ListView::Table listOf(const char *list, const QList<GridColumn> &columns, const QList<SearchField> &search)
+ListView::Table itemTable(const char *list, const QList<GridColumn> &columns, const QList<SearchField> &search)
 {
     return {.source =
-                [list](const ListQuery &query, const ListAnswer &answer) {
+                [list](const ListQuery &query, const ListCallback &answer) {
                     LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.size, query.condition,
-                                                                 byFieldNames(answer));
+                                                                 mapToFieldNames(answer));
                 },
             .columns = columns,
             .search = search,
@@ -74,32 +77,32 @@ ListView::Table listOf(const char *list, const QList<GridColumn> &columns, const
 // The owner signs it.
 void offerReceipt(Num id)
 {
-    TheAlert::ask(Language::text("lost_print_receipt"), {UserManager::whileLoggedIn(), [id] {
-                                                             BillUtil::print({.code = "LOST_GOODS_GET_BILL",
-                                                                              .dataId = id.toString(),
-                                                                              .parameters = {{"ID", id.toString()}},
-                                                                              .language = "C"});
-                                                         }});
+    TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), [id] {
+                                                                 BillUtil::print({.code = "LOST_GOODS_GET_BILL",
+                                                                                  .dataId = id.toString(),
+                                                                                  .parameters = {{"ID", id.toString()}},
+                                                                                  .language = "C"});
+                                                             }});
 }
 
 template <class T>
-Stored<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
+RecordStore<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
 {
-    const auto find = [list](const T &one, const Reply<std::optional<T>> &now) {
+    const auto find = [list](const T &one, const Callback<std::optional<T>> &now) {
         LostAndFoundFacadeService::listBySyslistMeta(
-            {}, list, 1, 1, sqlText(u"id = ?", {one.id.toDouble()}),
-            {UserManager::whileLoggedIn(), [now](const Container &page) {
+            {}, list, 1, 1, bindSqlValues(u"id = ?", {one.id.toDouble()}),
+            {UserManager::sessionContext(), [now](const Container &page) {
                  now(page.results.isEmpty() ? std::nullopt
-                                            : std::optional(T::ofRow(byFieldName(page.results.first()))));
+                                            : std::optional(T::ofRow(withFieldNames(page.results.first()))));
              }});
     };
-    const auto change = [list, then](const T &thing, const typename Stored<T>::Saved &saved) {
+    const auto change = [list, then](const T &thing, const typename RecordStore<T>::SaveCallback &saved) {
         const auto stored = [=](Num id) {
             saved(thing);
             if (then)
                 then(id);
         };
-        auto *login = UserManager::whileLoggedIn();
+        auto *login = UserManager::sessionContext();
         if (QByteArrayView(list).startsWith("history"))
             saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(thing), {login, [=] { stored(thing.id); }});
         else
@@ -113,17 +116,17 @@ Stored<T> storedIn(const char *list, const std::function<void(Num id)> &then = {
             .change = change};
 }
 
-class Found : public RecordScreen<LostFoundReg>
+class FoundItems : public RecordScreen<LostFoundReg>
 {
 public:
-    explicit Found(const char *list, bool isHistory)
-        : RecordScreen(listOf<LostFoundReg>(list,
-                                            {{"billNo", "bill_no", 75},
-                                             {"goodsName", "things_name", 110},
-                                             {"pickDate", "found_date", 90, GridColumn::Text, dayFormat}},
-                                            searchBy("host_name", "pick_address", "found_date", "pick_date")),
-                       {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
-                                   {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
+    explicit FoundItems(const char *list, bool isHistory)
+        : RecordScreen(itemTable<LostFoundReg>(list,
+                                               {{"billNo", "bill_no", 75},
+                                                {"goodsName", "things_name", 110},
+                                                {"pickDate", "found_date", 90, GridColumn::Text, dayFormat}},
+                                               searchFieldsFor("host_name", "pick_address", "found_date", "pick_date")),
+                       {.fields = {{"billNo", "bill_no", new QLineEdit, requiredUnlessHistory(isHistory)},
+                                   {"goodsName", "things_name", new QLineEdit, requiredUnlessHistory(isHistory)},
                                    {"pickDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
                                    {"pickAddress", "pick_address", new QLineEdit},
                                    {"pickDate", "found_date", new DateField},
@@ -134,39 +137,39 @@ public:
                                    {"hostMobile", "lost_man_phone", new QLineEdit},
                                    {"getName", "lost_fetched_by", new QLineEdit},
                                    {"getIdent", "lost_fetched_id", new QLineEdit}},
-                        .fresh = isHistory ? std::function<LostFoundReg()>() : fresh,
-                        .addRight = "lf!a",
-                        .editRight = "lf!m",
+                        .newRecord = isHistory ? std::function<LostFoundReg()>() : fresh,
+                        .addPermission = "lf!a",
+                        .editPermission = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
                         .stored = storedIn<LostFoundReg>(list, offerReceipt),
                         .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
     {
         fields = form->fields;
-        putSearchAbove();
+        moveSearchToTop();
         connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
     }
 
 private:
     static LostFoundReg fresh()
     {
-        auto found = ofThisHotel<LostFoundReg>();
+        auto found = newHotelRecord<LostFoundReg>();
         found.pickDate = DateUtils::bizDate;
         return found;
     }
     FieldTable *fields = nullptr;
 };
 
-class Lost : public RecordScreen<LostFoundRep>
+class LostItems : public RecordScreen<LostFoundRep>
 {
 public:
-    explicit Lost(const char *list, bool isHistory)
-        : RecordScreen(listOf<LostFoundRep>(list,
-                                            {{"billNo", "bill_no", 75},
-                                             {"goodsName", "things_name", 110},
-                                             {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
-                                            searchBy("lose_name", "lose_address", "lost_date", "lose_date")),
-                       {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
-                                   {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
+    explicit LostItems(const char *list, bool isHistory)
+        : RecordScreen(itemTable<LostFoundRep>(list,
+                                               {{"billNo", "bill_no", 75},
+                                                {"goodsName", "things_name", 110},
+                                                {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
+                                               searchFieldsFor("lose_name", "lose_address", "lost_date", "lose_date")),
+                       {.fields = {{"billNo", "bill_no", new QLineEdit, requiredUnlessHistory(isHistory)},
+                                   {"goodsName", "things_name", new QLineEdit, requiredUnlessHistory(isHistory)},
                                    {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
                                    {"loseAddress", "lost_place", new QLineEdit},
                                    {"loseDate", "lost_date", new DateField},
@@ -176,15 +179,15 @@ public:
                                    {"loseMobile", "lost_man_phone", new QLineEdit},
                                    {"repMan", "rep_man", new QLineEdit},
                                    {"sta", "status", new ChoiceBox(states())}},
-                        .fresh = isHistory ? std::function<LostFoundRep()>() : fresh,
-                        .addRight = "lf!a",
-                        .editRight = "lf!m",
+                        .newRecord = isHistory ? std::function<LostFoundRep()>() : fresh,
+                        .addPermission = "lf!a",
+                        .editPermission = "lf!m",
                         .actions = {quitAction<LostFoundRep>()},
                         .stored = storedIn<LostFoundRep>(list),
                         .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
     {
         fields = form->fields;
-        putSearchAbove();
+        moveSearchToTop();
         connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
     }
 
@@ -192,7 +195,7 @@ private:
     static ChoiceBox::Choices states() { return {{"I", "lost_open"}, {"O", "lost_settled"}, {"X", "lost_given_up"}}; }
     static LostFoundRep fresh()
     {
-        auto lost = ofThisHotel<LostFoundRep>();
+        auto lost = newHotelRecord<LostFoundRep>();
         lost.sta = "I";
         lost.loseDate = DateUtils::bizDate;
         return lost;
@@ -203,8 +206,8 @@ private:
 } // namespace
 
 LostFoundClient::LostFoundClient()
-    : TabScreen({{"pick_things", [] { return new Found("lost_found_reg_f", false); }},
-                 {"lose_things", [] { return new Lost("lost_found_rep_f", false); }},
-                 {"history_pick_things", [] { return new Found("history_lost_found_reg_f", true); }},
-                 {"history_lose_things", [] { return new Lost("history_lost_found_rep_f", true); }}})
+    : TabScreen({{"pick_things", [] { return new FoundItems("lost_found_reg_f", false); }},
+                 {"lose_things", [] { return new LostItems("lost_found_rep_f", false); }},
+                 {"history_pick_things", [] { return new FoundItems("history_lost_found_reg_f", true); }},
+                 {"history_lose_things", [] { return new LostItems("history_lost_found_rep_f", true); }}})
 {}

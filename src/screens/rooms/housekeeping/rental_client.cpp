@@ -19,11 +19,11 @@ using namespace RentalFacadeService;
 
 namespace {
 
-enum Kind { Thing = 1, Sort = 2 }; // as the hotel counts them
+enum RentalKind { Thing = 1, Sort = 2 }; // as the hotel counts them
 
-ListSource lent(const char *list, const QString &always = {})
+ListSource rentalSource(const char *list, const QString &always = {})
 {
-    return [=](const ListQuery &query, const ListAnswer &answer) {
+    return [=](const ListQuery &query, const ListCallback &answer) {
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
         if (!always.isEmpty())
             condition += " AND " + always;
@@ -31,14 +31,14 @@ ListSource lent(const char *list, const QString &always = {})
     };
 }
 
-QString yuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
+QString yuanText(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
-bool isRow(const QVariant &row) { return row.isValid(); }
-bool isOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
+bool isValidRow(const QVariant &row) { return row.isValid(); }
+bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
 
 void openBorrower(Num stay)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto inHistory = [stay] { openStay(stay, OpenStay::History); };
     StayDesk::load(stay, false,
                    {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : inHistory(); }},
@@ -46,7 +46,7 @@ void openBorrower(Num stay)
 }
 
 // The list doesn't say which of the stay's rentals a row is; the thing and the moment do.
-void takeBack(const QVariant &row, const Done &done)
+void returnItem(const QVariant &row, const CompletionHandler &done)
 {
     const auto found = [row, done](const QVariantList &pairs) {
         for (const auto &pair : pairs) {
@@ -62,19 +62,20 @@ void takeBack(const QVariant &row, const Done &done)
         TheAlert::show(Language::text("record_gone"));
         done();
     };
-    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""), {UserManager::whileLoggedIn(), found});
+    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""), {UserManager::sessionContext(), found});
 }
 
-struct Rented : ListScreen<>
+struct RentedItems : ListScreen<>
 {
-    Rented()
-        : ListScreen({.source = lent("rental_th_f"),
+    RentedItems()
+        : ListScreen({.source = rentalSource("rental_th_f"),
                       .columns = {{"descript|descript_en", "things_name", 140},
                                   {"quantity", "count", 70},
                                   {.title = "amount",
                                    .width = 90,
                                    .text = [](const QVariant &row) -> QVariant {
-                                       return yuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
+                                       return yuanText(value(row, "price").toDouble() *
+                                                       value(row, "quantity").toDouble());
                                    }},
                                   {"guest_name", "guest_name", 150},
                                   {"guest_rmno", "room_no", 80},
@@ -82,30 +83,31 @@ struct Rented : ListScreen<>
                                   {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
                       .identity =
                           [](const QVariant &row) {
-                              return plainText(value(row, "accnt")) + value(row, "descript").toString() +
+                              return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
                                      DateUtils::format(value(row, "begin_datetime"));
                           },
-                      .names = "guest_rmno guest_name",
+                      .nameFields = "guest_rmno guest_name",
                       .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
                                  {"guest_name", new QLineEdit, "c.name LIKE %?%"},
                                  {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
                                  {.caption = "status",
                                   .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
                                   .condition = "a.sta = ?",
-                                  .atOnce = true}},
+                                  .searchesOnEdit = true}},
                       .pageSize = 20},
                      {{.caption = "rental_open_stay",
                        .icon = "guest",
-                       .works = isRow,
-                       .call = [](const QVariant &row, const Done &) { openBorrower(value(row, "accnt").toDouble()); }},
-                      {.caption = "rental_return", .icon = "undo", .works = isOut, .call = takeBack},
+                       .isEnabled = isValidRow,
+                       .call = [](const QVariant &row,
+                                  const CompletionHandler &) { openBorrower(value(row, "accnt").toDouble()); }},
+                      {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .call = returnItem},
                       {.caption = "print",
                        .icon = "print",
-                       .refusal = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
+                       .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
                        .question = "rental_print",
                        .call =
-                           [](const QVariant &row, const Done &) {
-                               const auto stay = plainText(value(row, "accnt"));
+                           [](const QVariant &row, const CompletionHandler &) {
+                               const auto stay = valueToText(value(row, "accnt"));
                                BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
                                                 .dataId = stay,
                                                 .parameters = {{"ACCNT", stay}},
@@ -114,7 +116,7 @@ struct Rented : ListScreen<>
                       quitAction()},
                      "rental_open_stay")
     {
-        const auto name = [](const QVariant &row) { return localValue(row, "descript|descript_en").toString(); };
+        const auto name = [](const QVariant &row) { return localizedValue(row, "descript|descript_en").toString(); };
         const auto price = [](const QVariant &one) { return one.isValid() ? Money(one.toDouble()).toString() : ""; };
         const auto day = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
         list->addDetails({{"", "things_name", new ElidedLabel, {.text = name}},
@@ -128,40 +130,40 @@ struct Rented : ListScreen<>
 };
 
 // Things to lend or their kinds, as rows with the names of columns.
-struct Catalogue : ListScreen<>
+struct RentalCatalogue : ListScreen<>
 {
     struct Table
     {
-        Kind kind;
+        RentalKind kind;
         ListSource source;
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
-        const char *one; // the condition for a single one
-        QList<FormField> (*more)();
+        const char *singleItemCondition; // the condition for a single one
+        QList<FormField> (*extraFields)();
     };
-    explicit Catalogue(const Table &table)
+    explicit RentalCatalogue(const Table &table)
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
                      {{.caption = "add_label",
                        .icon = "add",
-                       .call = [=](const QVariant &, const Done &done) { edit(table, {}, done); }},
+                       .call = [=](const QVariant &, const CompletionHandler &done) { edit(table, {}, done); }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .works = isRow,
-                       .call = [=](const QVariant &row, const Done &done) { edit(table, row, done); }},
+                       .isEnabled = isValidRow,
+                       .call = [=](const QVariant &row, const CompletionHandler &done) { edit(table, row, done); }},
                       quitAction()},
                      "modify_label")
     {}
 
 private:
-    static void edit(const Table &table, const QVariant &row, const Done &done)
+    static void edit(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto needed = FieldRules{.check = required("not_is_null")};
         QList<FormField> fields{
             {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
             {"descript", "descript", new QLineEdit, needed},
             {"descript_en", "descript_en", new QLineEdit, needed}};
-        fields += table.more();
+        fields += table.extraFields();
         const auto thingOf = [fields](const QVariant &row) {
             QVariantMap thing;
             if (const auto id = value(row, "id"); id.isValid())
@@ -171,7 +173,7 @@ private:
             return thing;
         };
         const auto save = [kind = table.kind](QVariantMap thing, const QVariantMap &before,
-                                              const Stored<QVariantMap>::Saved &saved) {
+                                              const RecordStore<QVariantMap>::SaveCallback &saved) {
             const HotelIds hotel;
             thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
             if (thing.contains("price"))
@@ -180,77 +182,80 @@ private:
                 thing["sta"] = "R";
             operateRental(before.isEmpty() ? "add" : "update", kind, thing, saved);
         };
-        const auto find = [=](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+        const auto find = [=](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
             const auto take = [=](const Container &rows) {
                 now(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
             };
-            table.source({.condition = sqlText(QString(table.one), {one["id"]}), .page = 1, .size = 1},
-                         Reply<Container>{UserManager::whileLoggedIn(), take});
+            table.source(
+                {.condition = bindSqlValues(QString(table.singleItemCondition), {one["id"]}), .page = 1, .size = 1},
+                Callback<Container>{UserManager::sessionContext(), take});
         };
-        auto *dialog = new FormDialog(
-            row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
-            Stored<QVariantMap>{.find = find,
-                                .add = [save](const QVariantMap &thing, const auto &saved) { save(thing, {}, saved); },
-                                .change = save});
+        auto *dialog =
+            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
+                           RecordStore<QVariantMap>{
+                               .find = find,
+                               .add = [save](const QVariantMap &thing, const auto &saved) { save(thing, {}, saved); },
+                               .change = save});
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
     }
 };
 
-SuggestDataInput *sorts()
+SuggestDataInput *categoryInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
-        auto like = ofThisHotel<CodeRentalSort>();
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
+        auto like = newHotelRecord<CodeRentalSort>();
         like.codeType = "ZL";
         like.isHalt = "F";
         listCodeRentalSort(like, answer);
     });
 }
 
-QWidget *things()
+QWidget *createItemPage()
 {
     const GridColumn price{.title = "things_price", .width = 90, .text = [](const QVariant &row) -> QVariant {
-                               return yuan(value(row, "price").toDouble());
+                               return yuanText(value(row, "price").toDouble());
                            }};
-    return new Catalogue(
+    return new RentalCatalogue(
         {.kind = Thing,
-         .source = lent("rental_ud_f", "crs.code_type = 'ZL'"),
+         .source = rentalSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
                      {"quantity", "count", 80},
                      {"sort_descript|sort_descript_en", "rental_sort", 180}},
-         .search = {{"rental_sort", sorts(), "crp.sort_code = ?"},
+         .search = {{"rental_sort", categoryInput(), "crp.sort_code = ?"},
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
-         .one = "crp.id = ?",
-         .more = [] {
-             return QList<FormField>{{"price", "things_price", new AmountLimit({.fromZero = true}),
-                                      FieldRules{.check = required("not_is_null")}},
-                                     {"quantity", "count", new NumericTextinput({.floatFigure = 0, .fromZero = true}),
-                                      FieldRules{.check = required("not_is_null")}},
-                                     {"sort_code", "rental_sort", sorts(),
-                                      FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};
+         .singleItemCondition = "crp.id = ?",
+         .extraFields = [] {
+             return QList<FormField>{
+                 {"price", "things_price", new AmountFilter({.isNonNegative = true}),
+                  FieldRules{.check = required("not_is_null")}},
+                 {"quantity", "count", new NumericTextinput({.floatFigure = 0, .isNonNegative = true}),
+                  FieldRules{.check = required("not_is_null")}},
+                 {"sort_code", "rental_sort", categoryInput(),
+                  FieldRules{.check = required("not_is_null"), .unknownCodeError = "type_not_exists"}}};
          }});
 }
 
-QWidget *thingSorts()
+QWidget *createCategoryPage()
 {
-    return new Catalogue({.kind = Sort,
-                          .source = lent("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
-                          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
-                          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
-                          .addTitle = "rental_sort_add",
-                          .editTitle = "rental_sort_modify",
-                          .one = "crs.id = ?",
-                          .more = [] { return QList<FormField>(); }});
+    return new RentalCatalogue({.kind = Sort,
+                                .source = rentalSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+                                .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
+                                .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
+                                .addTitle = "rental_sort_add",
+                                .editTitle = "rental_sort_modify",
+                                .singleItemCondition = "crs.id = ?",
+                                .extraFields = [] { return QList<FormField>(); }});
 }
 
 } // namespace
 
 RentalClient::RentalClient()
-    : TabScreen({{"things_rental_detail", [] { return new Rented; }},
-                 {"used_things_detail", things},
-                 {"things_sort_detail", thingSorts}})
+    : TabScreen({{"things_rental_detail", [] { return new RentedItems; }},
+                 {"used_things_detail", createItemPage},
+                 {"things_sort_detail", createCategoryPage}})
 {}

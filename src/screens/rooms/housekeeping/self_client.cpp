@@ -6,8 +6,8 @@
 #include "hotel/housekeeping/self_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
-#include "remote/background.h"
-#include "screens/stay/folio/deposit_move.h"
+#include "remote/call_context.h"
+#include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
@@ -19,36 +19,36 @@ using namespace SelfServiceFacadeService;
 
 namespace {
 
-constexpr int usualPause = 15;
-constexpr std::chrono::milliseconds glow{800};
-constexpr auto moment = "MM-DD JJ:NN";
+constexpr int defaultPollInterval = 15;
+constexpr std::chrono::milliseconds blinkInterval{800};
+constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 
-QString text(const QVariant &row, const char *field) { return plainText(value(row, field)); }
-bool isPending(const QVariant &row) { return text(row, "sta") == u"I"; }
+QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
+bool isPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
 // Another day is looked at whole, today's requests as long as they wait.
-void ask(const ListQuery &query, const ListAnswer &answer)
+void fetchRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
     const auto day = query.fields.value("day", today).toDateTime();
     const bool onlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
     const auto none = QStringLiteral("");
-    const Reply<Container> numbered{answer, [show = Reply<Container>(answer)](Container page) {
-                                        for (int i = 0; i < page.results.size(); ++i) {
-                                            auto row = toMap(page.results[i]);
-                                            row["rowNo"] = i + 1;
-                                            page.results[i] = row;
-                                        }
-                                        show(page);
-                                    }};
+    const Callback<Container> numbered{answer, [show = Callback<Container>(answer)](Container page) {
+                                           for (int i = 0; i < page.results.size(); ++i) {
+                                               auto row = toMap(page.results[i]);
+                                               row["rowNo"] = i + 1;
+                                               page.results[i] = row;
+                                           }
+                                           show(page);
+                                       }};
     findSelfService(none, none, onlyPending ? QStringLiteral("I") : none, DateUtils::shortDate(day), {},
                     query.size * (query.page - 1), query.size, numbered);
 }
 
 // Glows as long as the guest waits.
-QIcon markOf(const QVariant &row)
+QIcon stateIcon(const QVariant &row)
 {
-    const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / glow.count() % 2;
+    const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
     return isPending(row) ? swatch(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning)) : QIcon();
 }
 
@@ -58,82 +58,88 @@ QList<SearchField> searchFields()
     return {{.caption = "date_colon",
              .field = new DateField,
              .condition = "day",
-             .begin = [] { return QVariant(DateUtils::bizDate.value()); },
-             .atOnce = true},
+             .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
+             .searchesOnEdit = true},
             {.caption = nullptr,
              .field = pending,
              .condition = "pending",
-             .begin = [] { return QVariant("T"); },
-             .atOnce = true},
+             .initialValue = [] { return QVariant("T"); },
+             .searchesOnEdit = true},
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
 QList<Action<QVariant>> selfServiceActions()
 {
-    return {{.caption = "inlive_model",
-             .icon = "walkIn",
-             .works =
-                 [](const QVariant &row) { return text(row, "type") == u"CHECK_IN" && text(row, "masterSta") == u"R"; },
-             .right = "recept!fit!ci",
-             .refusal =
-                 [](const QVariant &row) {
-                     const auto rmno = text(row, "rmno");
-                     return rmno.isEmpty() || rmno.contains(u'#') ? "choised_data_no_rouhouse_need_inlive_note" : "";
-                 },
-             .question = "yes_need_choise_note_inlive",
-             .call =
-                 [](const QVariant &row, const Done &done) {
-                     // The reservation's deposit goes with the guest, as from the front desk.
-                     const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
-                         CheckIns::reserved(value(row, "resrvId").toDouble(), {text(row, "masterId")},
-                                            {text(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
-                                            done.after([](const std::optional<FMasterDto> &reservation) {
-                                                if (reservation)
-                                                    offerDeposit(*reservation, "wjb_or_book_master_valid_account");
-                                            }),
-                                            done);
-                     };
-                     StayDesk::load(value(row, "masterId").toDouble(), false, {UserManager::whileLoggedIn(), checkIn},
-                                    done);
-                 }},
-            {.caption = "self_account",
-             .icon = "bill",
-             .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
-             .call = [](const QVariant &row,
-                        const Done &) { openStay(value(row, "masterId").toDouble(), OpenStay::Any, "masterStep6"); }},
-            {.caption = "self_reservation",
-             .icon = "reservation",
-             .works = [](const QVariant &row) { return row.isValid(); },
-             .call = [](const QVariant &row, const Done &) { openStay(value(row, "resrvId").toDouble()); }},
-            {.caption = "self_done",
-             .icon = "done",
-             .refusal =
-                 [](const QVariant &row) {
-                     return !row.isValid() ? "self_none_chosen" : isPending(row) ? "" : "self_not_pending";
-                 },
-             .question = "self_done_question",
-             .call =
-                 [](const QVariant &row, const Done &done) {
-                     updateSelfServiceStaById(text(row, "id"), text(row, "masterId"), QStringLiteral("O"), done);
-                 }},
-            quitAction()};
+    return {
+        {.caption = "inlive_model",
+         .icon = "walkIn",
+         .isEnabled =
+             [](const QVariant &row) {
+                 return fieldText(row, "type") == u"CHECK_IN" && fieldText(row, "masterSta") == u"R";
+             },
+         .permission = "recept!fit!ci",
+         .refusalReason =
+             [](const QVariant &row) {
+                 const auto rmno = fieldText(row, "rmno");
+                 return rmno.isEmpty() || rmno.contains(u'#') ? "choised_data_no_rouhouse_need_inlive_note" : "";
+             },
+         .question = "yes_need_choise_note_inlive",
+         .call =
+             [](const QVariant &row, const CompletionHandler &done) {
+                 // The reservation's deposit goes with the guest, as from the front desk.
+                 const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
+                     CheckIns::checkInReserved(value(row, "resrvId").toDouble(), {fieldText(row, "masterId")},
+                                               {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
+                                               done.after([](const std::optional<FMasterDto> &reservation) {
+                                                   if (reservation)
+                                                       offerDepositTransfer(*reservation,
+                                                                            "wjb_or_book_master_valid_account");
+                                               }),
+                                               done);
+                 };
+                 StayDesk::load(value(row, "masterId").toDouble(), false, {UserManager::sessionContext(), checkIn},
+                                done);
+             }},
+        {.caption = "self_account",
+         .icon = "bill",
+         .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
+         .call =
+             [](const QVariant &row, const CompletionHandler &) {
+                 openStay(value(row, "masterId").toDouble(), OpenStay::Any, "masterStep6");
+             }},
+        {.caption = "self_reservation",
+         .icon = "reservation",
+         .isEnabled = [](const QVariant &row) { return row.isValid(); },
+         .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "resrvId").toDouble()); }},
+        {.caption = "self_done",
+         .icon = "done",
+         .refusalReason =
+             [](const QVariant &row) {
+                 return !row.isValid() ? "self_none_chosen" : isPending(row) ? "" : "self_not_pending";
+             },
+         .question = "self_done_question",
+         .call =
+             [](const QVariant &row, const CompletionHandler &done) {
+                 updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), QStringLiteral("O"), done);
+             }},
+        quitAction()};
 }
 
 } // namespace
 
 SelfClient::SelfClient()
-    : ListScreen({.source = ask,
+    : ListScreen({.source = fetchRequests,
                   .columns = {{"rowNo", "serial_number", 40},
                               {.title = "status",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
                                    return Language::text(isPending(row) ? "self_waits" : "complete");
                                },
-                               .icon = markOf},
+                               .icon = stateIcon},
                               {.title = "self_asked",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
-                                   const auto type = text(row, "type");
+                                   const auto type = fieldText(row, "type");
                                    return type == u"CHECK_IN"    ? Language::text("check_in")
                                           : type == u"CHECK_OUT" ? Language::text("out_house")
                                                                  : type;
@@ -141,36 +147,36 @@ SelfClient::SelfClient()
                               {"name", "guest_name", 130},
                               {"rmno", "room_no", 70},
                               {"rmtype", "room_type", 80},
-                              {"arr", "arriving", 100, GridColumn::Text, moment},
-                              {"dep", "leaving", 100, GridColumn::Text, moment},
+                              {"arr", "arriving", 100, GridColumn::Text, dateTimeFormat},
+                              {"dep", "leaving", 100, GridColumn::Text, dateTimeFormat},
                               amountColumn("realRate", "real_price", 80),
                               {"modifyUser", "self_by", 80},
-                              {"modifyDatetime", "datetime", 100, GridColumn::Text, moment}},
-                  .names = "rmno name",
+                              {"modifyDatetime", "datetime", 100, GridColumn::Text, dateTimeFormat}},
+                  .nameFields = "rmno name",
                   .search = searchFields(),
                   .pageSize = 200},
                  selfServiceActions(), "self_reservation")
-    , refreshes(static_cast<QAbstractButton *>(list->bar->fields->control("")))
-    , poll(usualPause, [this] {
+    , autoRefreshBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
+    , poll(defaultPollInterval, [this] {
         const auto today = DateUtils::bizDate.value();
         if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
             return;
-        const Unheard background;
+        const IgnoreFailures background;
         list->reload();
     })
 {
     list->setFocusProxy(list->grid);
-    connect(&beat, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
-    refreshes->setChecked(true);
-    connect(refreshes, &QAbstractButton::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
+    connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
+    autoRefreshBox->setChecked(true);
+    connect(autoRefreshBox, &QAbstractButton::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
 }
 
 void SelfClient::opened()
 {
-    const int pause = option("house", "roomCheck_refresh").toInt();
-    poll.setEvery(pause > 0 ? pause : usualPause);
-    if (refreshes->isChecked())
+    const int pause = optionValue("house", "roomCheck_refresh").toInt();
+    poll.setInterval(pause > 0 ? pause : defaultPollInterval);
+    if (autoRefreshBox->isChecked())
         poll.start();
-    beat.start(glow);
+    blinkTimer.start(blinkInterval);
     ListScreen::opened();
 }

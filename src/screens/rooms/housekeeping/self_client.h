@@ -18,11 +18,11 @@ public:
     void closed() override
     {
         poll.stop();
-        beat.stop();
+        blinkTimer.stop();
     }
 
 private:
-    QAbstractButton *const refreshes;
-    TickJob poll;
-    QTimer beat; // of the marks
+    QAbstractButton *const autoRefreshBox;
+    PeriodicTask poll;
+    QTimer blinkTimer; // of the marks
 };

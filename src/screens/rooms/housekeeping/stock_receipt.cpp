@@ -4,23 +4,23 @@
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
-#include "ui/hands/shortcut.h"
+#include "ui/input/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
 namespace {
 
-const AmountForm pieces{.floatFigure = 0};
+const AmountFormat pieces{.floatFigure = 0};
 
 class ReceiptLines : public OCContainer
 {
@@ -28,7 +28,7 @@ public:
     ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isOpen)
         : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
         , num(new NumericTextinput(pieces))
-        , price(new NumericTextinput({.fromZero = true}))
+        , price(new NumericTextinput({.isNonNegative = true}))
         , grid(new Grid({{"articleCode", "code", 70},
                          {"descript|descriptEn", "goods", 150},
                          {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},
@@ -43,21 +43,22 @@ public:
         setTip(remove, "delete_label");
         remove->setFocusPolicy(Qt::ClickFocus);
         connect(add, &QPushButton::clicked, this, [this] {
-            if (!returnToLeft(this))
+            if (!focusInvalidField(this))
                 addLine();
         });
         connect(remove, &QPushButton::clicked, this, [this] {
             if (const int row = grid->currentIndex().row(); row >= 0) {
                 grid->model()->removeRow(row);
-                isTyped = true;
+                isModified = true;
             }
         });
-        connect(grid, &Grid::edited, this, [this] { isTyped = true; });
-        new Draft(this, {.isTyped = [this] { return isTyped; }, .giveUp = [this] { isTyped = false; }});
-        shortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
-        article->holdsKeys = true;
+        connect(grid, &Grid::edited, this, [this] { isModified = true; });
+        new UnsavedChanges(this,
+                           {.isModified = [this] { return isModified; }, .discard = [this] { isModified = false; }});
+        bindShortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
+        article->waitsForRecord = true;
         num->setFixedWidth(Theme::size(60));
-        price->setLeastWidth(80);
+        price->setAutoWidth(80);
         grid->setIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
@@ -80,14 +81,14 @@ public:
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
     // What is typed already is received, too. Answers why it can't be.
-    QString takeTyped() { return article->text().isEmpty() ? QString() : addLine(); }
+    QString addTypedLine() { return article->text().isEmpty() ? QString() : addLine(); }
 
 private:
     // The same article again is added to its line.
     QString addLine()
     {
         const auto refuse = [](QWidget *field, const QString &text) {
-            refuseField(field, text);
+            rejectField(field, text);
             return text;
         };
         const auto chosen = article->selectedItem<CodeArticle>();
@@ -95,7 +96,7 @@ private:
             return refuse(article, "article_receipt_code_true");
         if (!(num->value() > 0))
             return refuse(num, "sale_no_quantity_here");
-        auto line = ofThisHotel<ArticleReceiptDetail>();
+        auto line = newHotelRecord<ArticleReceiptDetail>();
         line.articleCode = chosen.code;
         line.descript = chosen.descript;
         line.descriptEn = chosen.descriptEn;
@@ -112,24 +113,24 @@ private:
             grid->model()->removeRow(known);
         }
         grid->model()->addRow(QVariant::fromValue(line));
-        isTyped = true;
+        isModified = true;
         article->setText({});
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        restOn(article->textInput); // a second Enter is no article
+        parkFocusOn(article->textInput); // a second Enter is no article
         return {};
     }
 
     SuggestDataInput *const article;
     NumericTextinput *const num, *const price;
     Grid *const grid;
-    bool isTyped = false;
+    bool isModified = false;
 };
 
 } // namespace
 
-void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
+void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved)
 {
     // What came in on an earlier day can only be read.
     const bool isOpen =
@@ -138,17 +139,17 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
     // As they stand when the form goes out.
     const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto enter = [=](const QVariant &) {
-        if (const auto refusal = lines->takeTyped(); !refusal.isEmpty())
+        if (const auto refusal = lines->addTypedLine(); !refusal.isEmpty())
             return refusal;
         *entered = lines->lines();
         return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
-    const auto save = [=, before = receipt.articleReceiptDetails,
-                       begun = newMoment()](ArticleReceiptDto now, const Stored<ArticleReceiptDto>::Saved &saved) {
-        now.changeLines(before, *entered);
+    const auto save = [=, before = receipt.articleReceiptDetails, begun = newTimestamp()](
+                          ArticleReceiptDto now, const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
+        now.mergeLines(before, *entered);
         ArticleReceiptDto::save(now, begun, saved, saved);
     };
-    const auto find = [](const ArticleReceiptDto &one, const Reply<std::optional<ArticleReceiptDto>> &now) {
+    const auto find = [](const ArticleReceiptDto &one, const Callback<std::optional<ArticleReceiptDto>> &now) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, one.articleReceiptMaster.id, now);
     };
     auto *why = new QLabel;
@@ -168,9 +169,9 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
          {"articleReceiptMaster.productDate", "article_produced", new DateField},
          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
          {"", nullptr, lines, FieldRules{.check = enter, .wide = true}},
-         {"", nullptr, why, FieldRules{.wide = true, .shows = [isOpen] { return !isOpen; }}}},
-        Stored<ArticleReceiptDto>{
-            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .isSentUnchanged = isOpen},
+         {"", nullptr, why, FieldRules{.wide = true, .isShown = [isOpen] { return !isOpen; }}}},
+        RecordStore<ArticleReceiptDto>{
+            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .sendsUnchanged = isOpen},
         2);
     dialog->fields->lockAll("earlier", !isOpen);
     dialog->open(saved);

@@ -1,7 +1,7 @@
 #pragma once
 
-class Done;
+class CompletionHandler;
 struct ArticleReceiptDto;
 
 // Goods that came into stock: a form with a line for each article. The caller hears of it when it is saved.
-void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved);
+void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved);

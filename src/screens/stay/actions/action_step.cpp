@@ -9,9 +9,9 @@
 
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     : StayStep(stay)
-    , actions(new Actions<StayAtHand>(this, stayActions(stay), [&stay] { return StayAtHand::of(*stay); }))
+    , actions(new Actions<StayContext>(this, stayActions(stay), [&stay] { return StayContext::fromStay(*stay); }))
 {
-    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
+    connect(actions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
 }
 
 void MasterStepContainer5::opened()
@@ -19,7 +19,7 @@ void MasterStepContainer5::opened()
     stay->selectedStepName = stepName;
     if (!board) {
         board = new ActionBoard(actions, 6);
-        auto *area = scrolling(board, this);
+        auto *area = makeScrollArea(board, this);
         Column{{area, 1}}.attachTo(this);
         area->show();
         layout()->activate();
@@ -39,8 +39,8 @@ void MasterStepContainer5::closed()
 void MasterStepContainer5::setPageValues()
 {
     // What is typed in a form was meant for the stay before.
-    if (board && shownFor != stay->masterBase.id)
+    if (board && shownStayId != stay->masterBase.id)
         board->closeTiles();
-    shownFor = stay->masterBase.id;
+    shownStayId = stay->masterBase.id;
     actions->refresh();
 }

@@ -22,5 +22,5 @@ public:
 
 private:
     ActionBoard *board = nullptr; // made with some twenty forms when it is first seen
-    Num shownFor;
+    Num shownStayId;
 };

@@ -8,25 +8,25 @@
 namespace {
 
 // Other marks may have been set since the stay was loaded.
-void countFiles(Num stay, const Reply<> &done)
+void updateAttachmentCount(Num stay, const Callback<> &done)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto mark = [=](const QVariantList &files) {
         MasterFacadeService::findMasterBaseByMasterBaseId(
             stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &now) {
                                   if (now)
                                       MasterFacadeService::updateMasterBaseExtraFlag(
-                                          stay, MivoUtil::withAttachments(now->extraFlag, count), done);
+                                          stay, MivoUtil::withAttachmentCount(now->extraFlag, count), done);
                               }});
     };
     AttachedFiles::list("MASTER", stay, {login, mark});
 }
 
-void upload(const QVariantMap &chosen, const Reply<> &saved)
+void upload(const QVariantMap &chosen, const Callback<> &saved)
 {
     const Num stay = chosen["stay"].toDouble();
     AttachedFiles::add("MASTER", stay, chosen["path"].toString(),
-                       {UserManager::whileLoggedIn(), [=](Num) { countFiles(stay, saved); }});
+                       {UserManager::sessionContext(), [=](Num) { updateAttachmentCount(stay, saved); }});
 }
 
 } // namespace
@@ -36,27 +36,29 @@ StayRecords attachments()
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
                         {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-            .names = "realName",
+            .nameFields = "realName",
             .load = [](const FMasterDto &stay,
-                       const ListAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
-            .fields = {AttachedFiles::path()},
-            .fresh =
+                       const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+            .fields = {AttachedFiles::filePathField()},
+            .newRow =
                 [](const FMasterDto &stay) {
                     return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};
                 },
-            .stored = Stored<QVariantMap>{.add = upload},
+            .stored = RecordStore<QVariantMap>{.add = upload},
             .remove =
-                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
-                    AttachedFiles::remove(row, Done(UserManager::whileLoggedIn(),
-                                                    [=, id = stay.masterBase.id] { countFiles(id, done); }));
+                [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
+                    AttachedFiles::remove(
+                        row, CompletionHandler(UserManager::sessionContext(),
+                                               [=, id = stay.masterBase.id] { updateAttachmentCount(id, done); }));
                 },
-            .changes = false,
-            .other = "download",
-            .otherCall = [](const FMasterDto &, const QVariant &file, const Done &) { AttachedFiles::download(file); },
-            .otherReads = true,
-            .counted =
+            .isEditable = false,
+            .extraActionText = "download",
+            .extraAction = [](const FMasterDto &, const QVariant &file,
+                              const CompletionHandler &) { AttachedFiles::download(file); },
+            .isExtraActionReadOnly = true,
+            .updateCount =
                 [](FMasterDto &stay, int files) {
                     auto &marks = stay.masterBase.extraFlag;
-                    marks = MivoUtil::withAttachments(marks, files);
+                    marks = MivoUtil::withAttachmentCount(marks, files);
                 }};
 }

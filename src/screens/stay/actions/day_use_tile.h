@@ -19,14 +19,14 @@ protected:
 
 private:
     // Who only pressed Enter, or typed a later day, may have come for more of them.
-    void giveUpNights();
+    void confirmLostNights();
     void send();
 
     ShownStay &stay;
-    ShownStay changed; // as it will be
+    ShownStay changedStay; // as it will be
     Pricing pricing;
     PriceFields prices;
-    QLabel *what;
+    QLabel *heading;
     FieldTable *fields;
-    bool isTyped = false;
+    bool isEdited = false;
 };

@@ -1,7 +1,7 @@
 #include "screens/stay/actions/room_change_tile.h"
 
 #include "base/date_utils.h"
-#include "hotel/room/room_fault.h"
+#include "hotel/room/room_conflict.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -20,9 +20,9 @@
 
 ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     : stay(stay)
-    , pricing([this]() -> FMasterDto & { return moved; })
+    , pricing([this]() -> FMasterDto & { return movedStay; })
     , room(new SuggestDataInput(SuggestRmno,
-                                [this](const SuggestAnswer &rooms) {
+                                [this](const SuggestCallback &rooms) {
                                     RoomQueryDto query;
                                     query.staOcc = "V";
                                     query.arr = DateUtils::serverTime();
@@ -38,104 +38,107 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                   {.check = required("change_house_reason_not_null")}},
                  {"remark", "remark", new QLineEdit}}))
 {
-    room->holdsKeys = true; // the next number is no reason
+    room->waitsForRecord = true; // the next number is no reason
     Column{fields->form(), stretch}.attachTo(content());
-    keep([this] { return fields->isTyped(); });
-    connect(room, &SuggestDataInput::refused, this, [this](const QString &rmno) {
+    trackUnsavedChanges([this] { return fields->isModified(); });
+    connect(room, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
         const auto explain = [=, this](const RoomToopTip &found) {
             const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
-            if (const auto fault = roomFault(rmno, found, days, {}); !fault.isEmpty())
-                remark(room, fault);
+            if (const auto fault = roomConflict(rmno, found, days, {}); !fault.isEmpty())
+                showFieldHint(room, fault);
         };
-        const Unheard quiet;
+        const IgnoreFailures quiet;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, explain});
     });
-    connect(&pricing, &Pricing::refused, room, [this](const QString &why) { refuseField(room, why); });
+    connect(&pricing, &Pricing::rejected, room, [this](const QString &why) { rejectField(room, why); });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
 void ChangeRoomTile::opened()
 {
-    room->forgetSuggestDatas();
+    room->invalidateSuggestDatas();
     fields->show(MasterUpgradeDto());
 }
 
 void ChangeRoomTile::doOk()
 {
     const auto begin = [this](const FMasterDto &now) {
-        before = now;
+        currentStay = now;
         const auto room = now.masterBase.rmno;
         if (room == stay.loaded().masterBase.rmno)
-            return whoMoves();
-        askOver(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { whoMoves(); }}, {this, [this] {
-                                                                                                      stay.reload();
-                                                                                                      closeApp();
-                                                                                                  }});
+            return confirmMovingGuests();
+        confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMovingGuests(); }},
+                         {this, [this] {
+                              stay.reload();
+                              closeApp();
+                          }});
     };
     FieldTable::submit({fields}, {this, [this, begin] {
-                                      StayDesk::asItIs(stay.loaded(), {this, begin}, tellFault(this));
+                                      StayDesk::fetchCurrentStay(stay.loaded(), {this, begin}, showFault(this));
                                   }});
 }
 
 // The room is the main guest's, with whom everybody moves.
-void ChangeRoomTile::whoMoves()
+void ChangeRoomTile::confirmMovingGuests()
 {
-    const auto ask = [this, isMain = before.isRoomMain()](const FMasterDto &main) {
-        before = main;
-        movers.clear();
+    const auto ask = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
+        currentStay = main;
+        movingGuests.clear();
         for (const auto &guest : QList{main} + main.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
-                movers << guest.masterGuest.name;
-        if (isMain || movers.size() < 2)
-            return choose();
-        TheAlert::offer(
-            TheAlert::about(LanguageUtil::getMessage(Language::text("room_change_all"), room->text()), movers),
-            {this, [this] { choose(); }});
+                movingGuests << guest.masterGuest.name;
+        if (isMain || movingGuests.size() < 2)
+            return confirmPrice();
+        TheAlert::confirmDefaultNo(
+            TheAlert::questionWithNames(LanguageUtil::getMessage(Language::text("room_change_all"), room->text()),
+                                        movingGuests),
+            {this, [this] { confirmPrice(); }});
     };
-    StayDesk::loadRoom(before, {this, ask}, tellFault(this));
+    StayDesk::loadMainStay(currentStay, {this, ask}, showFault(this));
 }
 
 // What the room costs, by what a colleague may have agreed meanwhile.
-void ChangeRoomTile::choose()
+void ChangeRoomTile::confirmPrice()
 {
-    moved = before;
-    pricing.load(moved);
+    movedStay = currentStay;
+    pricing.load(movedStay);
     // After an upgrade that's the room type first booked.
-    const auto paid = pricing.part().paidRmtype();
+    const auto paid = pricing.pricedFields().paidRmtype();
     const StayRoom now{value(room->selectedItem(), "rmtype").toString(), room->text()};
     const auto moveTo = [=, this](bool isFree) {
-        auto &base = moved.masterBase;
+        auto &base = movedStay.masterBase;
         base.rmno = now.rmno;
         if (!now.rmtype.isEmpty())
             base.rmtype = now.rmtype;
         base.upRmtype = isFree && base.rmtype != paid ? paid : QString();
-        pricing.chosen();
-        pricing.confirm({this, [this] {
-                             if (moved.masterBase.realRate.isSet()) // what a room costs is known before anybody moves
-                                 move();
-                         }});
+        pricing.applySelection();
+        pricing.validatePrice(
+            {this, [this] {
+                 if (movedStay.masterBase.realRate.isSet()) // what a room costs is known before anybody moves
+                     saveRoomChange();
+             }});
     };
-    if (now.rmtype.isEmpty() || now.rmtype == moved.masterBase.rmtype || now.rmtype == paid)
+    if (now.rmtype.isEmpty() || now.rmtype == movedStay.masterBase.rmtype || now.rmtype == paid)
         return moveTo(true);
-    if (!isOn("walkin", "rmno_upgrade_f") && !moved.isOnlineCredit())
+    if (!isOptionOn("walkin", "rmno_upgrade_f") && !movedStay.isOnlineCredit())
         return moveTo(false);
-    (new RmnoChangeUpgradeView({paid, moved.masterBase.rmno}, now, pricing))->open(nullptr, {this, moveTo});
+    (new RmnoChangeUpgradeView({paid, movedStay.masterBase.rmno}, now, pricing))->open(nullptr, {this, moveTo});
 }
 
-void ChangeRoomTile::move()
+void ChangeRoomTile::saveRoomChange()
 {
-    moved.masterBase.upReason = fields->text("reason");
-    moved.masterBase.upRemark = fields->text("remark");
-    moved.valueMap["rmnoChanged"] = true;
-    moved.valueMap["masterUpGrade"] = moved.masterBase.upReason;
-    auto *save = new StaySave(moved, before);
-    save->isApart = true;
-    save->send = [send = save->send, id = moved.masterBase.id,
-                  rmno = moved.masterBase.rmno](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    movedStay.masterBase.upReason = fields->text("reason");
+    movedStay.masterBase.upRemark = fields->text("remark");
+    movedStay.valueMap["rmnoChanged"] = true;
+    movedStay.valueMap["masterUpGrade"] = movedStay.masterBase.upReason;
+    auto *save = new StaySave(movedStay, currentStay);
+    save->keepsTrayItem = true;
+    save->sendRequest = [send = save->sendRequest, id = movedStay.masterBase.id, rmno = movedStay.masterBase.rmno](
+                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         // Without an answer the guest's room tells whether they have moved.
-        auto *login = UserManager::whileLoggedIn();
+        auto *login = UserManager::sessionContext();
         const auto look = [=](const Fault &lost) {
-            if (Underway::isRefused(lost))
+            if (PendingRequest::isNotProcessed(lost))
                 return failed(lost);
             const auto take = [=](const std::optional<FMasterDto> &now) {
                 now && now->masterBase.rmno == rmno ? saved(*now) : failed(lost);
@@ -146,22 +149,22 @@ void ChangeRoomTile::move()
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto where =
-            LanguageUtil::getMessage(Language::text("stay_moved"), movers.join(", "), main.masterBase.rmno);
-        stored([=, this](const Reply<> &goOn) {
+            LanguageUtil::getMessage(Language::text("stay_moved"), movingGuests.join(", "), main.masterBase.rmno);
+        finishSave([=, this](const Callback<> &goOn) {
             // It may be a co-guest who is shown.
             stay.reload({&stay, [&stay = stay, where, goOn](const FMasterDto &) {
-                             Q_EMIT stay.told(where);
+                             Q_EMIT stay.messageRequested(where);
                              goOn();
                          }});
             closeApp();
         });
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
-        if (!Underway::isRefused(fault))
+        if (!PendingRequest::isNotProcessed(fault))
             return stay.reload();
         // Somebody else may have the room since it was listed.
-        room->forgetSuggestDatas();
+        room->invalidateSuggestDatas();
         room->setFocus(Qt::TabFocusReason);
     });
-    save->begin();
+    save->start();
 }

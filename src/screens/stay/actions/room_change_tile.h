@@ -20,13 +20,13 @@ protected:
     void doOk() override;
 
 private:
-    void whoMoves();
-    void choose();
-    void move();
+    void confirmMovingGuests();
+    void confirmPrice();
+    void saveRoomChange();
 
     ShownStay &stay;
-    FMasterDto before, moved; // the stay as it is, and as it will be
-    QStringList movers;       // everybody in the room
+    FMasterDto currentStay, movedStay; // the stay as it is, and as it will be
+    QStringList movingGuests;          // everybody in the room
     Pricing pricing;
     SuggestDataInput *room;
     FieldTable *fields;

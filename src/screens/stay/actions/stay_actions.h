@@ -4,18 +4,18 @@
 #include "screens/stay/record/shown_stay.h"
 
 // A stay with what the hotel's settings say of it.
-struct StayAtHand
+struct StayContext
 {
     FMasterDto stay;
     bool history = false;
 
-    static StayAtHand of(const FMasterDto &stay);
-    QStringList names() const { return {stay.called()}; }
-    bool isSta(QStringView states) const
+    static StayContext fromStay(const FMasterDto &stay);
+    QStringList names() const { return {stay.displayName()}; }
+    bool hasStatus(QStringView states) const
     {
         return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty();
     }
 };
 
 // What can be done for the stay that a screen shows.
-QList<Action<StayAtHand>> stayActions(ShownStay &shown);
+QList<Action<StayContext>> stayActions(ShownStay &shown);

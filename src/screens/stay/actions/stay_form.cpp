@@ -2,37 +2,37 @@
 
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "screens/stay/saving/typed_over.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/stored.h"
+#include "ui/forms/record_store.h"
 
-StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
+StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues fresh, Save save)
     : stay(stay)
     , fields(new FieldTable(this, fields))
-    , fresh(std::move(fresh))
+    , initialValues(std::move(fresh))
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
-    keep([this] { return this->fields->isTyped(); });
+    trackUnsavedChanges([this] { return this->fields->isModified(); });
 }
 
 void StayForm::opened()
 {
     fields->lock("readOnly", StayDesk::isReadOnly(*stay));
-    fields->show(fresh(*stay));
+    fields->show(initialValues(*stay));
 }
 
 void StayForm::doOk()
 {
     if (StayDesk::isReadOnly(*stay))
         return closeApp();
-    FieldTable::submit({fields}, {this, [this](const Typed &typed) {
-                                      const Done done(
-                                          this, [this] { Tile::stored(); },
+    FieldTable::submit({fields}, {this, [this](const FormEdits &typed) {
+                                      const CompletionHandler done(
+                                          this, [this] { Tile::finishSave(); },
                                           [this](const Fault &fault) {
-                                              tellFault(fault, {&stay, [this] { stay.reload(); }});
+                                              showFault(fault, {&stay, [this] { stay.reload(); }});
                                           });
-                                      const OnBehalf sent(done.failed());
+                                      const ActionScope sent(done.failed());
                                       save(typed, done);
                                   }});
 }
@@ -44,18 +44,18 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
         field.rules.locks.append("readOnly");
     return new StayForm(
         stay, own, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
-        [&stay](const Typed &typed, const Done &done) {
+        [&stay](const FormEdits &typed, const CompletionHandler &done) {
             if (typed.edits.isEmpty())
                 return done();
-            const Stored<FMasterDto> stays{
+            const RecordStore<FMasterDto> stays{
                 .find =
                     [loaded = stay.loaded(), done](const FMasterDto &, const auto &now) {
-                        StayDesk::asItIs(loaded, {now, now}, done.failed());
+                        StayDesk::fetchCurrentStay(loaded, {now, now}, done.failed());
                     },
                 .change =
                     [done](const FMasterDto &one, const FMasterDto &now, const auto &saved) {
                         const auto send = [=] { StayDesk::send(one, now, saved, saved); };
-                        askDays(one, now, {UserManager::whileLoggedIn(), send}, done.failed());
+                        confirmDates(one, now, {UserManager::sessionContext(), send}, done.failed());
                     }};
             stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
                                    stay.merge(now);

@@ -12,10 +12,10 @@ class StayForm : public Tile
 
 public:
     // What the fields show, and what is done with it once they are filled.
-    using Fresh = std::function<QVariant(const FMasterDto &stay)>;
-    using Save = std::function<void(const Typed &typed, const Done &done)>;
+    using InitialValues = std::function<QVariant(const FMasterDto &stay)>;
+    using Save = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
 
-    StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save);
+    StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues fresh, Save save);
     void opened() override;
 
 protected:
@@ -24,7 +24,7 @@ protected:
 private:
     ShownStay &stay;
     FieldTable *const fields;
-    const Fresh fresh;
+    const InitialValues initialValues;
     const Save save;
 };
 

@@ -3,8 +3,8 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
-#include "hotel/calls/underway.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/rental.h"
@@ -36,9 +36,9 @@ constexpr auto dayAndTime = "MM-DD JJ:NN";
 
 // A new row of this hotel, by this user.
 template <class T>
-T made()
+T newRow()
 {
-    auto row = ofThisHotel<T>();
+    auto row = newHotelRecord<T>();
     row.createUser = UserManager::getUserCode();
     row.createDatetime = DateUtils::serverTime();
     return row;
@@ -47,33 +47,34 @@ T made()
 template <class T, class Call>
 StayRecords::Change change(Call call)
 {
-    return
-        [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
+    return [call](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
+        call(stay, toRecord<T>(row), done);
+    };
 }
 
 // Guests are woken by the hotel's clock, whatever this workstation's says.
-QDateTime wakingClock() { return DateUtils::atServer(DateUtils::localTime()); }
+QDateTime hotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
 
 // Who is still asleep wants to be called in the morning.
-QDateTime nextMorning()
+QDateTime nextWakeUpTime()
 {
-    const auto now = wakingClock();
+    const auto now = hotelTime();
     const QTime seven(7, 0);
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
 }
 
-void listMessages(Num stay, const ListAnswer &rows)
+void fetchMessages(Num stay, const ListCallback &rows)
 {
-    auto example = ofThisHotel<MessageLocator>();
+    auto example = newHotelRecord<MessageLocator>();
     example.accnt = stay;
     example.msgType = "GST_MSG";
     example.accntType = "MASTER";
     MessageLocatorFacadeService::list(example, rows);
 }
 
-const Stored<MessageLocator> messages{
-    .find = foundIn<MessageLocator>(
-        [](const MessageLocator &one, const ListAnswer &rows) { listMessages(one.accnt, rows); }),
+const RecordStore<MessageLocator> messages{
+    .find = findInList<MessageLocator>(
+        [](const MessageLocator &one, const ListCallback &rows) { fetchMessages(one.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
     .change = [](MessageLocator message, const auto &saved) {
         message.sta = "I"; // the guest was told something else
@@ -83,55 +84,55 @@ const Stored<MessageLocator> messages{
 // A wake-up call stands until it is dealt with, a day at least.
 qint64 endOf(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
 
-void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
+void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
-    const auto valid = endOf(call) - wakingClock().toMSecsSinceEpoch();
+    const auto valid = endOf(call) - hotelTime().toMSecsSinceEpoch();
     FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(valid), saved);
 }
 
-void listCalls(Num stay, const QString &guest, const ListAnswer &rows)
+void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 {
     FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
                                                                       for (auto &call : calls)
-                                                                          call.nameRoomOf(guest);
-                                                                      rows(asRows(calls));
+                                                                          call.updateRoomNumber(guest);
+                                                                      rows(toVariantRows(calls));
                                                                   }});
 }
 
-const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &one, const ListAnswer &rows) {
-                                   listCalls(one.accnt, one.body, rows);
-                               }),
-                               .add = addWakeUpCall,
-                               .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
-                                   // Also one that was dealt with rings again.
-                                   if (call.times != before.times)
-                                       call.timeToLive = endOf(call) - call.timestamp.orZero();
-                                   FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
-                               }};
+const RecordStore<AlarmClock> calls{.find = findInList<AlarmClock>([](const AlarmClock &one, const ListCallback &rows) {
+                                        fetchWakeUpCalls(one.accnt, one.body, rows);
+                                    }),
+                                    .add = addWakeUpCall,
+                                    .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
+                                        // Also one that was dealt with rings again.
+                                        if (call.times != before.times)
+                                            call.timeToLive = endOf(call) - call.timestamp.orZero();
+                                        FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
+                                    }};
 
 // Each with what was lent.
-void listRentals(Num stay, const ListAnswer &rows)
+void fetchRentals(Num stay, const ListCallback &rows)
 {
     const auto lent = [rows](const QVariantList &pairs) {
         QVariantList all;
         for (const auto &pair : pairs) {
             auto row = toMap(pair.toList().value(0));
-            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+            row["thing"] = localizedValue(pair.toList().value(1), "descript|descriptEn");
             all.append(row);
         }
         rows(all);
     };
-    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::whileLoggedIn(), lent});
+    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), lent});
 }
 
-const Stored<Rental> lent{
-    .find = foundIn<Rental>([](const Rental &one, const ListAnswer &rows) { listRentals(one.accnt, rows); }),
+const RecordStore<Rental> lent{
+    .find = findInList<Rental>([](const Rental &one, const ListCallback &rows) { fetchRentals(one.accnt, rows); }),
     .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
     .change = RentalFacadeService::updateRental};
 
-const Stored<FixedCharge> charges{
-    .find = foundIn<FixedCharge>([](const FixedCharge &one, const ListAnswer &rows) {
+const RecordStore<FixedCharge> charges{
+    .find = findInList<FixedCharge>([](const FixedCharge &one, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
@@ -147,12 +148,12 @@ StayRecords guestMessages()
     return {.columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"createUser", "user", 60},
                         {"content", "content_gridColumn", 120}},
-            .names = "content",
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
+            .nameFields = "content",
+            .load = [](const FMasterDto &stay, const ListCallback &rows) { fetchMessages(stay.masterBase.id, rows); },
             .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
-            .fresh =
+            .newRow =
                 [](const FMasterDto &stay) {
-                    auto message = made<MessageLocator>();
+                    auto message = newRow<MessageLocator>();
                     message.accnt = stay.masterBase.id;
                     message.msgType = "GST_MSG";
                     message.accntType = "MASTER";
@@ -161,15 +162,16 @@ StayRecords guestMessages()
                     return QVariant::fromValue(message);
                 },
             .stored = messages,
-            .remove = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
-                MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
-            }),
-            .other = "guest_message_told",
-            .otherCall =
-                change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+            .remove = change<MessageLocator>(
+                [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
+                    MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
+                }),
+            .extraActionText = "guest_message_told",
+            .extraAction = change<MessageLocator>(
+                [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                     MessageLocatorFacadeService::conveyMessage(message.id, done);
                 }),
-            .changed = refreshMessages};
+            .onChanged = refreshMessages};
 }
 
 StayRecords wakeUpCalls()
@@ -184,42 +186,42 @@ StayRecords wakeUpCalls()
                              return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
                                                                                 : QString();
                          }}},
-            .names = "times body",
+            .nameFields = "times body",
             .load =
-                [time](const FMasterDto &stay, const ListAnswer &rows) {
+                [time](const FMasterDto &stay, const ListCallback &rows) {
                     // 0630 typed for the day is next June, when nobody sleeps there any more.
-                    time->ddf->selectableRange = {wakingClock().date(),
-                                                  std::max(stay.masterBase.dep, nextMorning()).date()};
-                    listCalls(stay.masterBase.id, stay.called(), rows);
+                    time->ddf->selectableRange = {hotelTime().date(),
+                                                  std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
+                    fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
                 },
             .fields = {{"times",
                         "wakeup_time",
                         time,
                         {.check =
                              [](const QVariant &time) {
-                                 return time.toDateTime() > wakingClock() ? QString() : "wakeup_past";
+                                 return time.toDateTime() > hotelTime() ? QString() : "wakeup_past";
                              }}},
                        {"body", "content_colon", new QLineEdit}},
-            .fresh =
+            .newRow =
                 [](const FMasterDto &stay) {
-                    auto call = made<AlarmClock>();
+                    auto call = newRow<AlarmClock>();
                     call.accnt = stay.masterBase.id;
                     call.fromClient = call.createUser;
                     call.header = Language::text("wakeup");
-                    call.body = stay.called();
-                    call.times = nextMorning();
+                    call.body = stay.displayName();
+                    call.times = nextWakeUpTime();
                     return QVariant::fromValue(call);
                 },
             .stored = calls,
-            .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
+            .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
                 FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
             }),
-            .changed = refreshMessages};
+            .onChanged = refreshMessages};
 }
 
 StayRecords rentals()
 {
-    auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
+    auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
     });
     const auto withPrice = [thing](Rental rental) {
@@ -242,35 +244,35 @@ StayRecords rentals()
                          .text = [isOut](const QVariant &row) -> QVariant {
                              return Language::text(isOut(row) ? "rental_out" : "rental_back");
                          }}},
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
+            .load = [](const FMasterDto &stay, const ListCallback &rows) { fetchRentals(stay.masterBase.id, rows); },
             .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
                        {"quantity", "count", new CusNumericStepper(1, 99)},
                        {"remark", "remark", new QLineEdit}},
-            .fresh =
+            .newRow =
                 [](const FMasterDto &stay) {
-                    auto rental = made<Rental>();
+                    auto rental = newRow<Rental>();
                     rental.accntType = "MASTER";
                     rental.accnt = stay.masterBase.id;
                     rental.sta = "I";
                     rental.quantity = 1;
                     rental.bizDate = DateUtils::bizDate;
-                    rental.beginDatetime = newMoment();
+                    rental.beginDatetime = newTimestamp();
                     rental.endDatetime = stay.masterBase.dep;
                     rental.linkman = stay.masterGuest.name;
                     rental.phone = stay.masterGuest.mobile;
                     return QVariant::fromValue(rental);
                 },
             .stored = priced,
-            .other = "rental_return",
-            .otherWorks = isOut,
-            .otherCall =
-                [](const FMasterDto &, const QVariant &row, const Done &done) {
+            .extraActionText = "rental_return",
+            .isExtraActionEnabled = isOut,
+            .extraAction =
+                [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
                     const auto takeBack = [](Rental &now) {
                         if (now.sta != u"O")
                             now.endDatetime = DateUtils::serverTime();
                         now.sta = "O";
                     };
-                    lent.act(row, takeBack, done);
+                    lent.modify(row, takeBack, done);
                 }};
 }
 
@@ -282,9 +284,9 @@ StayRecords fixedCharges()
                     {"quantity", "count", 50},
                     {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                     {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
-        .names = "taCode amount",
+        .nameFields = "taCode amount",
         .load =
-            [](const FMasterDto &stay, const ListAnswer &rows) {
+            [](const FMasterDto &stay, const ListCallback &rows) {
                 AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
             },
         .fields = {{"taCode",
@@ -295,10 +297,10 @@ StayRecords fixedCharges()
                    {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
                    {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},
                    {"beginDatetime", "fixed_charge_from", new CDateInput},
-                   {"endDatetime", "fixed_charge_until", new CDateInput, {.from = {"beginDatetime"}}}},
-        .fresh =
+                   {"endDatetime", "fixed_charge_until", new CDateInput, {.rangeBegin = {"beginDatetime"}}}},
+        .newRow =
             [](const FMasterDto &stay) {
-                auto charge = made<FixedCharge>();
+                auto charge = newRow<FixedCharge>();
                 charge.accnt = stay.masterBase.id;
                 charge.quantity = 1;
                 charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
@@ -306,7 +308,7 @@ StayRecords fixedCharges()
                 return QVariant::fromValue(charge);
             },
         .stored = charges,
-        .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+        .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
             AccountFacadeService::deleteFixedCharge(charge, done);
         })};
 }
@@ -319,25 +321,25 @@ StayRecords roomChecks()
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const ListCallback &rows) {
                     const auto ofStay = [rows,
                                          id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
                         checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
-                        rows(asRows(checks));
+                        rows(toVariantRows(checks));
                     };
                     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-                        {}, "s", {}, {UserManager::whileLoggedIn(), ofStay});
+                        {}, "s", {}, {UserManager::sessionContext(), ofStay});
                 },
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
-            .fresh =
+            .newRow =
                 [](const FMasterDto &stay) {
-                    return QVariant::fromValue(RoomCheck::atDeparture(stay.masterBase.rmno, stay.masterBase.id));
+                    return QVariant::fromValue(RoomCheck::forDeparture(stay.masterBase.rmno, stay.masterBase.id));
                 },
-            .stored = Stored<RoomCheck>{.add =
-                                            [](const RoomCheck &check, const auto &saved) {
-                                                RoomCheckReportFacadeService::addRoomCheck({check}, saved);
-                                            }},
-            .changes = false};
+            .stored = RecordStore<RoomCheck>{.add =
+                                                 [](const RoomCheck &check, const auto &saved) {
+                                                     RoomCheckReportFacadeService::addRoomCheck({check}, saved);
+                                                 }},
+            .isEditable = false};
 }
 
 // The rooms of a party, whose folios can be seen and settled as one.
@@ -348,7 +350,7 @@ StayRecords linkedRooms()
         .descript = "name",
         .match = {"name"},
         .columns = {
-            {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stateOfStay}}}};
+            {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
     auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto linked = std::make_shared<Num>();
     const auto check = [room, linked](const QVariant &rmno) -> QString {
@@ -357,35 +359,36 @@ StayRecords linkedRooms()
     };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
                         {"masterGuest.name", "guest_name", 120},
-                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
+                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
-            .names = "masterBase.rmno masterGuest.name",
+            .nameFields = "masterBase.rmno masterGuest.name",
             .identity = "masterBase.id",
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const ListCallback &rows) {
                     auto others = stay.masterLinkList;
                     others.removeIf([room = stay.masterBase.masterId](const FMasterDto &other) {
                         return other.masterBase.masterId == room;
                     });
-                    rows(asRows(others));
+                    rows(toVariantRows(others));
                 },
             .fields = {{"rmno", "room_link_with", room, {.check = check}}},
-            .fresh =
+            .newRow =
                 [linked](const FMasterDto &stay) {
                     *linked = stay.masterBase.masterId;
                     return QVariant(QVariantMap{{"rmno", ""}, {"with", linked->toDouble()}});
                 },
-            .stored = Stored<QVariantMap>{.add =
-                                              [room](const QVariantMap &link, const auto &saved) {
-                                                  FMasterFacadeService::updateAddMasterLink(
-                                                      {}, link["with"].toDouble(),
-                                                      value(room->selectedItem(), "id").toDouble(), saved);
-                                              }},
-            .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
+            .stored = RecordStore<QVariantMap>{.add =
+                                                   [room](const QVariantMap &link, const auto &saved) {
+                                                       FMasterFacadeService::updateAddMasterLink(
+                                                           {}, link["with"].toDouble(),
+                                                           value(room->selectedItem(), "id").toDouble(), saved);
+                                                   }},
+            .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other,
+                                            const CompletionHandler &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
-            .changes = false,
-            .isInRecord = true};
+            .isEditable = false,
+            .isPartOfStay = true};
 }
 
 // The coupons of the member's card. One that is used no longer counts, and may pay something on the folio.
@@ -396,19 +399,19 @@ StayRecords coupons()
                         {"no", "couponno", 110},
                         {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const ListCallback &rows) {
                     if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
                         return rows(QVariantList());
                     CouponFacadeService::findCouponDetailByMerMemberId(
                         UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
-                        {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+                        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
                 },
-            .other = isOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
-            .otherCall =
-                [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
+            .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+            .extraAction =
+                [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
                     const auto number = value(coupon, "no").toString();
                     const auto use = [=, base = stay.masterBase](const QVariantList &found) {
-                        if (const auto fault = CouponRules::useFault(found, DateUtils::serverTime()); !fault.isEmpty())
+                        if (const auto fault = CouponRules::useError(found, DateUtils::serverTime()); !fault.isEmpty())
                             return void(TheAlert::show(fault));
                         CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
                                                            base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
@@ -416,15 +419,15 @@ StayRecords coupons()
                     };
                     if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
                         FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
-                                                                sqlText(u"a.no = ?", {number}),
-                                                                {UserManager::whileLoggedIn(), use}, done.failed());
+                                                                bindSqlValues(u"a.no = ?", {number}),
+                                                                {UserManager::sessionContext(), use}, done.failed());
                 },
-            .changed = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
+            .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
 StayRecords changeLog()
 {
-    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListAnswer &rows) {
+    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListCallback &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
             }};
 }

@@ -12,22 +12,23 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
     , fields(new FieldTable(this, list.fields))
 {
     datagrid->setColumns(list.columns);
-    datagrid->setNames(list.names);
+    datagrid->setNameFields(list.nameFields);
     datagrid->setIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // A list to be read alone has the whole tile.
     if (list.fields.isEmpty())
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
-    if (list.other)
-        setText(otherBtn, list.other);
-    connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::offerOther);
+    if (list.extraActionText)
+        setText(otherBtn, list.extraActionText);
+    connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::updateExtraAction);
     // A wake-up call for the next morning waits for nothing but OK.
-    keep([this] { return !isSaved && fields->isTyped(); }, [this] { return !isSaved && hasNew && fields->isRight(); });
+    trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
+                        [this] { return !isSaved && hasNewRow && fields->isValid(); });
 }
 
 void StayRecordsTile::opened()
 {
-    isCloseMode = stay->isHistory() || !list.fresh;
+    isCloseMode = stay->isHistory() || !list.newRow;
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
     load(true);
@@ -36,39 +37,40 @@ void StayRecordsTile::opened()
 // What is typed meanwhile stays.
 void StayRecordsTile::load(bool isTyping)
 {
-    const LookUp background(this);
-    list.load(*stay, Reply<Container>{this, latest([this, isTyping](const Container &rows) {
-                                          if (!isTyping && list.counted)
-                                              stay.learn([&](FMasterDto &stay) {
-                                                  list.counted(stay, int(rows.results.size()));
-                                              });
-                                          if (!isTyping)
-                                              return setDgDataProvider(rows.results);
-                                          datagrid->setRows(rows.results);
-                                          showList(isCloseMode || !rows.results.isEmpty());
-                                      })});
+    const LookupScope background(this);
+    list.load(*stay, Callback<Container>{this, latest([this, isTyping](const Container &rows) {
+                                             if (!isTyping && list.updateCount)
+                                                 stay.applyServerChange([&](FMasterDto &stay) {
+                                                     list.updateCount(stay, int(rows.results.size()));
+                                                 });
+                                             if (!isTyping)
+                                                 return setDgDataProvider(rows.results);
+                                             datagrid->setRows(rows.results);
+                                             showList(isCloseMode || !rows.results.isEmpty());
+                                         })});
 }
 
 void StayRecordsTile::refresh() { load(false); }
 
 void StayRecordsTile::setMode(int mode)
 {
-    hasNew = isSaved = false;
+    hasNewRow = isSaved = false;
     TileWithList::setMode(mode);
     const bool chosen = !isCloseMode && mode == LIST_MODE;
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
-    modifyBtn->setVisible(chosen && list.changes);
+    modifyBtn->setVisible(chosen && list.isEditable);
     delBtn->setVisible(chosen && list.remove);
     // A list that is only looked at may still have something to be done with its rows.
-    otherBtn->setVisible(list.other && (chosen || (isCloseMode && (list.otherReads || !stay->isHistory()))));
-    offerOther();
+    otherBtn->setVisible(list.extraActionText &&
+                         (chosen || (isCloseMode && (list.isExtraActionReadOnly || !stay->isHistory()))));
+    updateExtraAction();
     if (mode == ADD_MODE)
         reset();
 }
 
-void StayRecordsTile::offerOther()
+void StayRecordsTile::updateExtraAction()
 {
-    otherBtn->setEnabled(!list.otherWorks || list.otherWorks(datagrid->selectedItem()));
+    otherBtn->setEnabled(!list.isExtraActionEnabled || list.isExtraActionEnabled(datagrid->selectedItem()));
 }
 
 void StayRecordsTile::bindingVO()
@@ -79,38 +81,38 @@ void StayRecordsTile::bindingVO()
 
 void StayRecordsTile::reset()
 {
-    if (list.fresh && !std::exchange(hasNew, true))
-        fields->show(list.fresh(*stay));
+    if (list.newRow && !std::exchange(hasNewRow, true))
+        fields->show(list.newRow(*stay));
 }
 
-Done StayRecordsTile::changed(const char *told)
+CompletionHandler StayRecordsTile::completionHandler(const char *told)
 {
-    const auto follow = [this](const Reply<> &goOn) {
+    const auto follow = [this](const Callback<> &goOn) {
         const auto show = [this, goOn] {
             goOn(); // what was typed for it is saved until the list comes
             refresh();
         };
-        if (list.isInRecord)
+        if (list.isPartOfStay)
             return stay.reload({this, [show](const FMasterDto &) { show(); }});
-        if (list.changed)
-            list.changed();
-        stay.askNotes();
+        if (list.onChanged)
+            list.onChanged();
+        stay.fetchNotes();
         show();
     };
     return {this,
             [=, this] {
                 isSaved = true;
-                Q_EMIT stay.told(told ? Language::text(told) : QString());
-                stored(follow);
+                Q_EMIT stay.messageRequested(told ? Language::text(told) : QString());
+                finishSave(follow);
             },
             // What may have been done stands in the list, beside what is typed.
             [this](const Fault &fault) {
                 const auto look = [this] {
-                    if (list.isInRecord)
+                    if (list.isPartOfStay)
                         return stay.reload({this, [this](const FMasterDto &) { load(true); }});
                     load(true);
                 };
-                tellFault(fault, {this, look});
+                showFault(fault, {this, look});
             }};
 }
 
@@ -118,15 +120,15 @@ void StayRecordsTile::doOk()
 {
     if (isSaved) // a second Enter means the same
         return refresh();
-    const auto done = changed("comm_save_success");
-    const OnBehalf sent(done.failed());
+    const auto done = completionHandler("comm_save_success");
+    const ActionScope sent(done.failed());
     list.stored.save({fields}, done);
 }
 
-void StayRecordsTile::act(const StayRecords::Change &call)
+void StayRecordsTile::runOnSelectedRow(const StayRecords::Change &call)
 {
-    const auto done = changed();
-    const OnBehalf sent(done.failed());
+    const auto done = completionHandler();
+    const ActionScope sent(done.failed());
     if (const auto row = datagrid->selectedItem(); row.isValid())
         call(*stay, row, done);
 }
@@ -134,13 +136,13 @@ void StayRecordsTile::act(const StayRecords::Change &call)
 void StayRecordsTile::delButton_clickHandler()
 {
     if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
-        TheAlert::ask(TheAlert::about(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
-                      {this, [this] { act(list.remove); }});
+        TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
+                          {this, [this] { runOnSelectedRow(list.remove); }});
 }
 
-void StayRecordsTile::otherButton_clickHandler() { act(list.otherCall); }
+void StayRecordsTile::otherButton_clickHandler() { runOnSelectedRow(list.extraAction); }
 
-std::function<Tile *()> recordsTile(ShownStay &stay, StayRecords (*records)())
+std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecords (*records)())
 {
     return [&stay, records] { return new StayRecordsTile(stay, records()); };
 }

@@ -2,7 +2,7 @@
 
 #include "app/records/actions.h"
 #include "screens/stay/record/shown_stay.h"
-#include "ui/forms/stored.h"
+#include "ui/forms/record_store.h"
 #include "ui/grids/grid.h"
 #include "ui/tiles/tile_with_list.h"
 
@@ -10,26 +10,27 @@
 // hotel is asked.
 struct StayRecords
 {
-    using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
+    using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const CompletionHandler &done)>;
 
     QList<GridColumn> columns;
-    QByteArray names{}; // the fields by which a question names a row
+    QByteArray nameFields{}; // the fields by which a question names a row
     RowIdentity identity{};
-    std::function<void(const FMasterDto &stay, const ListAnswer &rows)> load;
+    std::function<void(const FMasterDto &stay, const ListCallback &rows)> load;
     QList<FormField> fields{};
     // A row to be filled in. Without it nothing is added.
-    std::function<QVariant(const FMasterDto &stay)> fresh{};
-    StoredRow stored{};
+    std::function<QVariant(const FMasterDto &stay)> newRow{};
+    UntypedRecordStore stored{};
     Change remove{};
-    bool changes = true; // rows that are there already, too
+    bool isEditable = true; // rows that are there already, too
     // What else is done with a row.
-    const char *other = nullptr;
-    std::function<bool(const QVariant &row)> otherWorks{}; // with any, without a rule
-    Change otherCall{};
-    bool otherReads = false; // and changes nothing
-    std::function<void()> changed{};
-    std::function<void(FMasterDto &stay, int rows)> counted{}; // after a change, where the stay says how many there are
-    bool isInRecord = false;                                   // the stay itself changes with the list
+    const char *extraActionText = nullptr;
+    std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // with any, without a rule
+    Change extraAction{};
+    bool isExtraActionReadOnly = false; // and changes nothing
+    std::function<void()> onChanged{};
+    std::function<void(FMasterDto &stay, int rows)>
+        updateCount{};         // after a change, where the stay says how many there are
+    bool isPartOfStay = false; // the stay itself changes with the list
 };
 
 // Opens with a new row to be typed in, beside the others.
@@ -52,16 +53,16 @@ protected:
 
 private:
     void load(bool isTyping);
-    void offerOther();
-    Done changed(const char *told = nullptr);
-    void act(const StayRecords::Change &call);
+    void updateExtraAction();
+    CompletionHandler completionHandler(const char *told = nullptr);
+    void runOnSelectedRow(const StayRecords::Change &call);
 
     ShownStay &stay;
     const StayRecords list;
     FieldTable *fields;
-    bool hasNew = false;  // the form has a new row, which may be typed in already
-    bool isSaved = false; // what it shows, until the list is there again
-    Latest latest;
+    bool hasNewRow = false; // the form has a new row, which may be typed in already
+    bool isSaved = false;   // what it shows, until the list is there again
+    StaleReplyFilter latest;
 };
 // As the form of an action.
-std::function<Tile *()> recordsTile(ShownStay &stay, StayRecords (*records)());
+std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecords (*records)());

@@ -10,12 +10,13 @@
 TourPlanWnd::TourPlanWnd(const QString &tourNo)
     : AbstractWnd("tour_plan")
 {
-    const auto ask = [tourNo](const ListQuery &, const ListAnswer &show) {
+    const auto ask = [tourNo](const ListQuery &, const ListCallback &show) {
         FCommonFacadeService::listBySql(
-            sqlText(fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
-                              "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
-                              "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id"),
-                    {tourNo}),
+            bindSqlValues(
+                fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
+                          "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
+                          "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id"),
+                {tourNo}),
             show);
     };
     list = new ListView({.source = ask,

@@ -17,7 +17,7 @@
 
 namespace {
 
-QList<RsvRate> ahead(QList<RsvRate> nights)
+QList<RsvRate> futureNights(QList<RsvRate> nights)
 {
     nights.removeIf(
         [today = DateUtils::bizDate.value().date()](const RsvRate &night) { return night.rsvDate.date() < today; });
@@ -26,20 +26,20 @@ QList<RsvRate> ahead(QList<RsvRate> nights)
 
 } // namespace
 
-QList<RsvRate> DailyRates::nightsOf(QList<RsvRate> rows)
+QList<RsvRate> DailyRates::withoutMarketActivities(QList<RsvRate> rows)
 {
     rows.removeIf(
         [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
     return rows;
 }
 
-void DailyRates::open(const FMasterDto &stay, bool mayChange, const Reply<> &changed)
+void DailyRates::open(const FMasterDto &stay, bool mayChange, const Callback<> &changed)
 {
     const auto &base = stay.masterBase;
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
-                                      {UserManager::whileLoggedIn(), [=](const QList<RsvRate> &rows) {
-                                           const auto nights = ahead(DailyRates::nightsOf(rows));
+                                      {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
+                                           const auto nights = futureNights(DailyRates::withoutMarketActivities(rows));
                                            if (nights.isEmpty())
                                                return void(TheAlert::show(Language::text("nights_none")));
                                            auto *panel =
@@ -59,7 +59,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
 {
     Form form{};
     for (const auto &night : nights) {
-        auto *price = new NumericTextinput({.fromZero = true});
+        auto *price = new NumericTextinput({.isNonNegative = true});
         price->setValue(night.realRate.toDouble());
         setLocked(price, "right", !mayChange);
         price->setFixedWidth(Theme::size(110));
@@ -70,20 +70,20 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     }
     auto *list = new QWidget;
     form.attachTo(list);
-    auto *area = scrolling(list);
+    auto *area = makeScrollArea(list);
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
     Column{area, sumLabel, mayChange ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
     showCloseButton(!mayChange);
-    first = mayChange ? static_cast<QWidget *>(prices.value(0)) : area;
+    initialFocus = mayChange ? static_cast<QWidget *>(prices.value(0)) : area;
     if (!mayChange)
         area->setFocusPolicy(Qt::StrongFocus); // the arrows scroll it
     showSum();
 }
 
-void ResrvEditRsvRateCalloutPanel::focusStart()
+void ResrvEditRsvRateCalloutPanel::setInitialFocus()
 {
-    if (first)
-        first->setFocus(Qt::TabFocusReason);
+    if (initialFocus)
+        initialFocus->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvEditRsvRateCalloutPanel::showSum()
@@ -100,7 +100,7 @@ void ResrvEditRsvRateCalloutPanel::save()
     for (int i = 0; i < nights.size(); ++i) {
         const Money price = prices[i]->value();
         if (!price.isSet() || prices[i]->text().isEmpty()) {
-            refuseField(prices[i], "houseprice_input_illeg");
+            rejectField(prices[i], "houseprice_input_illeg");
             return;
         }
         if (price == Money(nights[i].realRate.toDouble()))
@@ -111,11 +111,11 @@ void ResrvEditRsvRateCalloutPanel::save()
     }
     if (changed.isEmpty())
         return close(false);
-    ask(changed, changed);
+    checkPricesAllowed(changed, changed);
 }
 
 // Each night has a price of its own, and so a lowest one.
-void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> left, const QList<RsvRate> &changed)
+void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> left, const QList<RsvRate> &changed)
 {
     if (left.isEmpty()) {
         FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changed),
@@ -126,7 +126,7 @@ void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> left, const QList<RsvRate>
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
                                                {this, [=, this](bool may) {
                                                     if (may)
-                                                        return ask(left, changed);
+                                                        return checkPricesAllowed(left, changed);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
                                                             prices[i]->setFocus(Qt::TabFocusReason);
@@ -142,23 +142,23 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     if (!mayChange || nights.isEmpty())
         return;
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
-    auto *price = new NumericTextinput({.fromZero = true});
+    auto *price = new NumericTextinput({.isNonNegative = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
         // A start that was refused isn't the first night.
-        if (returnToLeft(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                                                {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+        if (focusInvalidField(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                                                     {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
                 prices[i]->setText(price->amount().value_or(QString())); // none stays none
     });
-    first = price;
+    initialFocus = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};
     begin->setSelectedDate(nights.first().rsvDate);
     end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
         ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
                                Row{noMargin, price, set}});
-    tabInLayoutOrder(content());
+    setTabOrderByLayout(content());
 }

@@ -8,9 +8,9 @@ class QLabel;
 
 namespace DailyRates {
 // One row for each night; what a market activity does to them stands in rows of its own.
-QList<RsvRate> nightsOf(QList<RsvRate> rows);
+QList<RsvRate> withoutMarketActivities(QList<RsvRate> rows);
 // Shows what each night of a stored stay costs; who may changes it.
-void open(const FMasterDto &stay, bool mayChange, const Reply<> &changed);
+void open(const FMasterDto &stay, bool mayChange, const Callback<> &changed);
 } // namespace DailyRates
 
 // What each of these nights costs. The caller hears when prices were changed.
@@ -23,17 +23,17 @@ public:
     ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
 
 protected:
-    void focusStart() override;
+    void setInitialFocus() override;
 
     const QList<RsvRate> nights;
     QList<NumericTextinput *> prices; // of each night
-    QWidget *first;                   // is typed in when the panel opens
+    QWidget *initialFocus;            // is typed in when the panel opens
 
 private:
     void showSum();
     void save();
     // Asks for each new price whether this user may give it.
-    void ask(QList<RsvRate> left, const QList<RsvRate> &changed);
+    void checkPricesAllowed(QList<RsvRate> left, const QList<RsvRate> &changed);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;

@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
 #include "screens/stay/fields/rate_code_select_view.h"
@@ -15,7 +15,7 @@
 
 using Check = std::function<QString(const QVariant &value)>;
 
-static Check both(const Check &one, const Check &other)
+static Check combineChecks(const Check &one, const Check &other)
 {
     return [=](const QVariant &value) {
         const auto reason = one(value);
@@ -24,7 +24,7 @@ static Check both(const Check &one, const Check &other)
 }
 
 PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
-    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payer(); }))
+    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payerRateKind(); }))
     , vipnoInput(new CardNumberInput)
     , stay(stay)
     , pricing(pricing)
@@ -33,7 +33,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     , promotionInput(new CodeBaseInput("promotion"))
 {
     const auto paidBy = [this](RateKind::Partner partner) {
-        return [this, partner] { return this->pricing.payer().partner == partner; };
+        return [this, partner] { return this->pricing.payerRateKind().partner == partner; };
     };
     const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
     // Who came before the member has the room at that rate.
@@ -46,40 +46,40 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     // On one page a group may come without an organiser.
     const auto whyNoCompany = [this](const QVariant &) {
         const auto *guest = this->pricing.guestType();
-        const bool isFine = companyInput->value() > 0 || (guest && guest->order == GuestKind::Group);
-        return QString(isFine ? "" : guest ? guest->missing : "treaty_un_not_null");
+        const bool isFine = companyInput->value() > 0 || (guest && guest->type == RateGuestType::Group);
+        return QString(isFine ? "" : guest ? guest->payerMissingText : "treaty_un_not_null");
     };
     // A stay on one page has the card with its guest.
     const auto hasCard = [this] {
-        return this->pricing.payer().partner == RateKind::Member &&
-               (!this->pricing.guestType() || this->pricing.shownBlock() >= 0);
+        return this->pricing.payerRateKind().partner == RateKind::Member &&
+               (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
     };
     const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
     const FieldRules forCompany{
-        .check = whyNoCompany, .locks = {"rate"}, .shows = paidBy(RateKind::Company), .header = partnerCaption};
+        .check = whyNoCompany, .locks = {"rate"}, .isShown = paidBy(RateKind::Company), .header = partnerCaption};
     const FieldRules forCard{
-        .check = both(required("vip_no_not_null", hasCardOrRoom), required("list_mem_card_prompt", isFound)),
+        .check = combineChecks(required("vip_no_not_null", hasCardOrRoom), required("list_mem_card_prompt", isFound)),
         .locks = {"all", "shared"},
-        .shows = hasCard,
-        .beside = true};
+        .isShown = hasCard,
+        .sharesCaption = true};
     const FieldRules forPromotion{.check = required("salespro_code_not_null"),
                                   .locks = {"all", "shared"},
-                                  .shows = paidBy(RateKind::Promotion),
-                                  .beside = true};
+                                  .isShown = paidBy(RateKind::Promotion),
+                                  .sharesCaption = true};
     rows = {{"", "", companyInput, forCompany},
             {"", "", vipnoInput, forCard},
             {"", "", promotionInput, forPromotion},
-            {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}}};
-    if (pricing.asks() == Pricing::ForCategory)
-        rows.prepend(category());
+            {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = hasHolder}}};
+    if (pricing.inputMode() == Pricing::ByCategory)
+        rows.prepend(makeCategoryField());
     const auto promotionEdited = [this] {
-        codes->take(this->stay->masterBase, "promotion");
-        this->pricing.chosen();
-        follow();
-        this->stay.edited();
+        codeFields->writeTo(this->stay->masterBase, "promotion");
+        this->pricing.applySelection();
+        updateFields();
+        this->stay.notifyEdited();
     };
-    codes = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isConfirmed = true}},
-                                  {"promotion", "", promotionInput, {.edited = promotionEdited}}});
+    codeFields = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
+                                       {"promotion", "", promotionInput, {.onEdited = promotionEdited}}});
 
     connect(companyInput, &DropField::changed, this, [this] {
         const auto company = companyInput->company();
@@ -88,7 +88,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
     // The card that was agreed comes back with whoever the room is for by now.
-    connect(&stay, &ShownStay::changed, this, [this] { codes->follow(this->stay->masterBase); });
+    connect(&stay, &ShownStay::changed, this, [this] { codeFields->showExternalChanges(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
         RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
                                                             if (code.isEmpty())
@@ -99,57 +99,57 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     });
     connect(&pricing, &Pricing::changed, this, [this] {
         if (this->stay->masterBase.memberNo.isEmpty())
-            RateCodeSelectView::withdraw();
+            RateCodeSelectView::cancelChoice();
     });
 }
 
-FormField PartnerFields::category()
+FormField PartnerFields::makeCategoryField()
 {
     auto *category = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool individual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(individual, pricing.kind().flag == '7');
+        return MivoUtil::getRateCodeCategroy(individual, pricing.rateKind().flag == '7');
     });
     const auto fits = [=, this] {
         const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
-        return category->isKnown() &&
-               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.kind().flag == '7'));
+        return category->isValidCode() &&
+               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.rateKind().flag == '7'));
     };
-    const auto check = both(required("room_rate_type_null"), required("choose_right_rate_type", fits));
-    return {"ratecodeCategory", "room_rate_type", category, {.check = check, .locks = {"rate"}, .shows = [this] {
+    const auto check = combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", fits));
+    return {"ratecodeCategory", "room_rate_type", category, {.check = check, .locks = {"rate"}, .isShown = [this] {
                                                                  return !pricing.isByHour();
                                                              }}};
 }
 
-void PartnerFields::goToPartner()
+void PartnerFields::focusPartnerField()
 {
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-    if (auto *next = partners[pricing.payer().partner]; next && !next->isHidden())
+    if (auto *next = partners[pricing.payerRateKind().partner]; next && !next->isHidden())
         afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
 void PartnerFields::setPageValues()
 {
     vipnoInput->setText({}); // a typed number would stay, and a cleared one count as taken out
-    codes->show(stay->masterBase);
+    codeFields->show(stay->masterBase);
 }
 
-void PartnerFields::follow()
+void PartnerFields::updateFields()
 {
     const auto &base = stay->masterBase;
-    const auto &payer = pricing.payer();
-    const auto company = payer.partner == RateKind::Company ? companyOf(*stay, payer) : 0;
+    const auto &payer = pricing.payerRateKind();
+    const auto company = payer.partner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
     // What can't be looked up stays for this stay and kind of company.
     const std::tuple wanted(company, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
     if (std::exchange(shownCompany, wanted) != wanted) {
-        companyInput->forgetSuggestDatas();
+        companyInput->invalidateSuggestDatas();
         companyInput->setText(company > 0 ? Num(company).toString() : QString());
         companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());
     }
-    codes->follow(base);
+    codeFields->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolder());
     if (payer.partner != RateKind::Nobody)
-        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payer : payer.caption);
+        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.caption);
 }
 
 void PartnerFields::getPageValues()
@@ -163,17 +163,17 @@ void PartnerFields::findMember(bool isTyped)
 {
     const auto typed = vipnoInput->text().trimmed();
     // Somebody else pays by now, and the field is about to go.
-    const bool isLeft = pricing.payer().partner != RateKind::Member;
+    const bool isLeft = pricing.payerRateKind().partner != RateKind::Member;
     if (typed.isEmpty() || isLeft || (typed == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
-                                         const OnBehalf change({}, whatFollows(vipnoInput));
+                                         const ActionScope change({}, fieldChangeToken(vipnoInput));
                                          const auto sta = value(found, "sta").toString();
                                          if (action == u"close")
                                              return vipnoInput->setText(stay->masterBase.memberNo);
                                          if (sta == u"I" || sta == u"Y") {
                                              if (action == u"self")
-                                                 Q_EMIT holderChosen(found);
+                                                 Q_EMIT cardHolderChosen(found);
                                              return pricing.chooseCard(value(found, "card_no").toString(),
                                                                        action == u"self");
                                          }

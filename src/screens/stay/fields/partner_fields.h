@@ -22,23 +22,23 @@ public:
     // After another record came; follow() shows the rest.
     void setPageValues();
     // The record has changed.
-    void follow();
+    void updateFields();
     // Only a card that was found counts.
     void getPageValues();
     // Who pays comes next, before the rates that they may have.
-    void goToPartner();
+    void focusPartnerField();
 
     CompanyInput *const companyInput;
     CardNumberInput *const vipnoInput;
 
 Q_SIGNALS:
     // The holder of this card is the guest.
-    void holderChosen(const QVariant &card);
+    void cardHolderChosen(const QVariant &card);
     // Of several that the card allows.
     void ratecodeChosen(const QString &code);
 
 private:
-    FormField category();
+    FormField makeCategoryField();
     void findMember(bool isTyped);
 
     ShownStay &stay;
@@ -47,5 +47,5 @@ private:
     SuggestDataInput *promotionInput;
     QList<FormField> rows;
     std::tuple<double, const RateKind *, Num> shownCompany{};
-    FieldTable *codes; // of the stay, while a form shows one of its blocks
+    FieldTable *codeFields; // of the stay, while a form shows one of its blocks
 };

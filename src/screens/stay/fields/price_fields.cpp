@@ -5,7 +5,7 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -48,13 +48,13 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.fromZero = true}))
+    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isNonNegative = true}))
     , stay(stay)
     , pricing(pricing)
-    , right(right)
+    , permission(right)
 {
-    const auto ratecodes = [this](const SuggestAnswer &answer) {
-        this->pricing.listRatecodes(answer, Background::current()->failure); // the field's own
+    const auto ratecodes = [this](const SuggestCallback &answer) {
+        this->pricing.listRatecodes(answer, BackgroundScope::current()->onFailure); // the field's own
     };
     ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
     hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
@@ -62,35 +62,35 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
     const auto byHour = [this] { return this->pricing.isByHour(); };
     const auto byNight = [this] { return !this->pricing.isByHour(); };
-    const auto isPriced = [this] { return this->pricing.kind().price != RateKind::Free; };
-    const auto needsReason = [this] { return this->pricing.needsReason(); };
+    const auto isPriced = [this] { return this->pricing.rateKind().price != RateKind::Free; };
+    const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto hasPrice = [this] {
         const double price = todayprice->value();
         return price > 0 ||
-               (price == price && this->pricing.part().realRate.isSet() && !this->pricing.isPriceMissing());
+               (price == price && this->pricing.pricedFields().realRate.isSet() && !this->pricing.isPriceMissing());
     };
     // One that the hotel couldn't be asked for comes while the user reads that it is missing.
     const auto whyNoPrice = [=, this](const QVariant &) {
         if (hasPrice())
             return QString();
-        this->pricing.askAgain();
+        this->pricing.retryPrice();
         return QStringLiteral("houseprice_input_illeg");
     };
     // Where nobody may type the price, it is the code that lacks it.
     const auto whyNoCode = [=, this](const QVariant &code) -> QString {
-        const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.part().realRate.isSet();
+        const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.pricedFields().realRate.isSet();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules forNight{.check = whyNoCode, .locks = {"rate", "card"}, .shows = byNight};
+    const FieldRules forNight{.check = whyNoCode, .locks = {"rate", "card"}, .isShown = byNight};
     const FieldRules forHours{
-        .check = required("room_rate_code_null"), .locks = {"all", "shared"}, .shows = byHour, .beside = true};
+        .check = required("room_rate_code_null"), .locks = {"all", "shared"}, .isShown = byHour, .sharesCaption = true};
     const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
-                               .right = right,
+                               .permission = right,
                                .locks = {"arranged", "shared"},
-                               .shows = needsReason};
+                               .isShown = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
             {"ratecode", "", hourRatecode, forHours},
-            {"", "house_price_colon", todayprice, {.check = whyNoPrice, .shows = isPriced}},
+            {"", "house_price_colon", todayprice, {.check = whyNoPrice, .isShown = isPriced}},
             {"dscReason", "preferential_reason", reason, forReason},
             {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {
@@ -100,35 +100,35 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         rows[3].rules.header = reasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The rows of a reservation lack the room for what the price says itself.
-        const auto tells = [=, this] { return this->pricing.shownBlock() < 0 || needsReason(); };
-        rows.insert(4, {"", "", agreementPrice, {.shows = tells, .beside = true}});
+        const auto tells = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
+        rows.insert(4, {"", "", agreementPrice, {.isShown = tells, .sharesCaption = true}});
     }
 
     // Another price asks for its reason while it is typed, so that this is the next field.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
-        if (isShowing)
+        if (isUpdating)
             return;
         shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
-        this->pricing.typePrice(shownPrice);
-        Q_EMIT typed();
+        this->pricing.setUserPrice(shownPrice);
+        Q_EMIT priceEdited();
     });
-    connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
+    connect(todayprice, &DropField::committed, this, [this] { this->pricing.validatePrice({}); });
     // A code that had no price is typed again once the hotel has given it one.
     for (auto *code : {ratecode, hourRatecode}) {
-        code->holdsKeys = true; // the price and the packages are those of the code
+        code->waitsForRecord = true; // the price and the packages are those of the code
         connect(code, &DropField::committed, this, [this] {
-            if (!todayprice->editable() && !this->pricing.part().realRate.isSet())
-                this->pricing.chosen();
+            if (!todayprice->editable() && !this->pricing.pricedFields().realRate.isSet())
+                this->pricing.applySelection();
         });
     }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
     // The next fields are being typed already.
-    connect(&pricing, &Pricing::priceDoubted, this,
-            [this] { remark(todayprice, Language::text("price_not_allow_beyond")); });
-    connect(&pricing, &Pricing::refused, this, [this](const QString &text) {
+    connect(&pricing, &Pricing::priceNotAllowed, this,
+            [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
+    connect(&pricing, &Pricing::rejected, this, [this](const QString &text) {
         // On one page nothing is saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
-            return remark(todayprice, Language::text(text));
+            return showFieldHint(todayprice, Language::text(text));
         // The reason went with the refused price, and the focus to the next field.
         if (text == u"price_not_allow_beyond") {
             const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
@@ -139,49 +139,50 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         }
         TheAlert::show(Language::text(text));
     });
-    connect(&pricing, &Pricing::notOffered, this,
-            [this](const QString &code) { (this->pricing.isByHour() ? hourRatecode : ratecode)->refuse(code); });
-    connect(&pricing, &Pricing::failed, this, mentionFault(this));
+    connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
+        (this->pricing.isByHour() ? hourRatecode : ratecode)->showInvalidCode(code);
+    });
+    connect(&pricing, &Pricing::failed, this, showFaultToast(this));
 }
 
-void PriceFields::follow(FieldTable *table)
+void PriceFields::updateFields(FieldTable *table)
 {
     lock(table); // nobody types any more what the card decides
-    const auto part = pricing.part();
-    if (const int block = pricing.shownBlock(); block < 0)
-        table->follow(stay->masterBase);
+    const auto part = pricing.pricedFields();
+    if (const int block = pricing.blockIndex(); block < 0)
+        table->showExternalChanges(stay->masterBase);
     else
-        table->follow(stay->rsvSrcList[block]);
-    if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor) {
+        table->showExternalChanges(stay->rsvSrcList[block]);
+    if (std::exchange(listedRateCodes, pricing.ratecodeQueryKey()) != listedRateCodes) {
         auto *input = pricing.isByHour() ? hourRatecode : ratecode;
-        input->forgetSuggestDatas();
+        input->invalidateSuggestDatas();
         if (input->text() == part.ratecode) // none that is being typed
             input->setText(part.ratecode);
     }
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
-        const QScopedValueRollback showing(isShowing, true);
+        const QScopedValueRollback showing(isUpdating, true);
         // In steps the hotel limits what is typed; what is agreed already stays as it is.
-        if (pricing.shownBlock() >= 0 && !pricing.guestType())
-            todayprice->setForm(
-                {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt(),
-                 .fromZero = true});
+        if (pricing.blockIndex() >= 0 && !pricing.guestType())
+            todayprice->setFormat(
+                {.floatFigure = part.realRate.cents() % 100 ? 2 : optionValue("walkin", "allow_price_float").toInt(),
+                 .isNonNegative = true});
         todayprice->setValue(part.realRate.toDouble());
-        if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
-            remark(todayprice, Language::text("house_price_no_define"));
+        if (pricing.blockIndex() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
+            showFieldHint(todayprice, Language::text("house_price_no_define"));
         if (todayprice->isDropDownOpen()) // its nights are those of the choice before
             showNights();
     }
     if (reasonCaption) {
-        const bool isReason = pricing.shownBlock() >= 0 || pricing.needsReason();
+        const bool isReason = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
         setCaption(reasonCaption, isReason ? "reason" : "agreement_price");
         agreementPrice->setText(part.negoRate.toString());
-        table->refresh();
+        table->updateVisibility();
     }
 }
 
 void PriceFields::lock(FieldTable *table)
 {
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     const bool fixed = locks.rate || pricing.isArranged();
     table->lock("rate", fixed);
     table->lock("arranged", pricing.isArranged());
@@ -191,19 +192,20 @@ void PriceFields::lock(FieldTable *table)
     table->lock("all", locks.all);
     // In the steps of a check-in the rates of a long stay are agreed night by night, and can be read there.
     const bool isNightly =
-        pricing.kind().flag == '7' && pricing.asks() == Pricing::ForCategory && pricing.shownBlock() < 0;
-    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && !isNightly);
+        pricing.rateKind().flag == '7' && pricing.inputMode() == Pricing::ByCategory && pricing.blockIndex() < 0;
+    todayprice->setEditable(!fixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
 }
 
 // What each night costs, below the price of today.
 void PriceFields::showNights()
 {
-    pricing.listNights({this, nightly([this](const QVariantList &nights) {
-                            const auto isToday = [](const QVariant &night) {
-                                return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
-                            };
-                            const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-                            todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
-                            Q_EMIT nightsListed(nights);
-                        })});
+    pricing.listNightlyRates(
+        {this, latestNights([this](const QVariantList &nights) {
+             const auto isToday = [](const QVariant &night) {
+                 return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
+             };
+             const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+             todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
+             Q_EMIT nightPricesLoaded(nights);
+         })});
 }

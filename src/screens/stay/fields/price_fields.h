@@ -20,7 +20,7 @@ public:
     const QList<FormField> &fields() const { return rows; }
 
     // The record has changed; the table has the fields.
-    void follow(FieldTable *table);
+    void updateFields(FieldTable *table);
     // What nobody may change here: the price, and what depends on it in any table.
     void lock(FieldTable *table);
     void showNights();
@@ -28,18 +28,18 @@ public:
     ResrvSuggestNumbericTextInput *const todayprice;
 
 Q_SIGNALS:
-    void typed();
-    void nightsListed(const QVariantList &nights);
+    void priceEdited();
+    void nightPricesLoaded(const QVariantList &nights);
 
 private:
     ShownStay &stay;
     Pricing &pricing;
-    const char *const right;
+    const char *const permission;
     SuggestDataInput *ratecode, *hourRatecode;
     ElidedLabel *reasonCaption = nullptr, *agreementPrice = nullptr;
     QList<FormField> rows;
     Money shownPrice;
-    bool isShowing = false; // the record's price, none that is typed
-    QStringList listedFor;  // the rate codes
-    Latest nightly;
+    bool isUpdating = false;     // the record's price, none that is typed
+    QStringList listedRateCodes; // the rate codes
+    StaleReplyFilter latestNights;
 };

@@ -6,25 +6,25 @@
 
 namespace {
 
-constexpr CodeList SuggestOfferedRate{.free = true};
+constexpr CodeList SuggestOfferedRate{.acceptsAnyText = true};
 QPointer<FormDialog> last;
 
 } // namespace
 
-void RateCodeSelectView::withdraw()
+void RateCodeSelectView::cancelChoice()
 {
     if (last)
         last->close(false);
 }
 
-void RateCodeSelectView::choose(const QString &rateCodeStr, Reply<QString> picked)
+void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> picked)
 {
-    withdraw();
-    auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestAnswer &answer) {
+    cancelChoice();
+    auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
     last = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                          [picked](const QVariantMap &row, const Done &done) {
+                          [picked](const QVariantMap &row, const CompletionHandler &done) {
                               done();
                               picked(row["code"].toString());
                           });

@@ -7,7 +7,7 @@
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "local/codes/code_texts.h"
 #include "local/codes/transaction_codes.h"
@@ -29,7 +29,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     , prices(stay, pricing, right)
     , stay(stay)
     , pricing(pricing)
-    , right(right)
+    , permission(right)
     , realRateT(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
@@ -41,42 +41,42 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
 
     const auto chosen = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (const int block = this->pricing.shownBlock(); table != sales && block >= 0)
-                table->take(this->stay->rsvSrcList[block], name);
+            if (const int block = this->pricing.blockIndex(); table != salesFields && block >= 0)
+                table->writeTo(this->stay->rsvSrcList[block], name);
             else
-                table->take(this->stay->masterBase, name);
-            this->pricing.chosen();
-            showEdited();
+                table->writeTo(this->stay->masterBase, name);
+            this->pricing.applySelection();
+            applyEdits();
             if (name == "ratecodeCategory")
-                partners.goToPartner();
+                partners.focusPartnerField();
         });
     };
     for (auto *table : tables())
         chosen(table);
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
-            this->pricing.chooseGuestType(GuestKind::Order(type));
-            showEdited();
+            this->pricing.chooseGuestType(RateGuestType::Type(type));
+            applyEdits();
         });
-        connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::goToPartner);
+        connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::focusPartnerField);
     }
-    connect(&partners, &PartnerFields::holderChosen, this, &RateFields::holderChosen);
-    connect(&prices, &PriceFields::typed, this, &RateFields::showRecord);
-    connect(&prices, &PriceFields::nightsListed, this, [this](const QVariantList &nights) {
+    connect(&partners, &PartnerFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
+    connect(&prices, &PriceFields::priceEdited, this, &RateFields::showRecord);
+    connect(&prices, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!this->stay->isNew())
             showTonight(nights);
     });
     // What was refused in one language isn't told in another.
     followLanguage(prices.todayprice, [this] {
         for (auto *table : tables())
-            table->acceptFields();
+            table->clearErrors();
     });
-    connect(&pricing, &Pricing::changed, this, &RateFields::showEdited);
+    connect(&pricing, &Pricing::changed, this, &RateFields::applyEdits);
 }
 
 QList<FieldTable *> RateFields::tables() const
 {
-    return payer ? QList{payer, rates, perNights, sales} : QList{rates, sales};
+    return payerFields ? QList{payerFields, rateFields, nightPriceFields, salesFields} : QList{rateFields, salesFields};
 }
 
 // Each block of a reservation has its own.
@@ -85,16 +85,18 @@ void RateFields::makeRates()
     auto *nights = new QWidget;
     setLook(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nights);
-    const auto hasNights = [this] { return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0; };
+    const auto hasNights = [this] {
+        return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayTime().nights() > 0;
+    };
     const FormField tonight{"", "tonight_rate", realRateT},
-        perNight{"", "daily_roomrate", nights, {.shows = hasNights}};
+        perNight{"", "daily_roomrate", nights, {.isShown = hasNights}};
     auto fields = prices.fields();
     if (pricing.guestType()) {
-        guestGroup = new ButtonBar(GuestKind::captions());
+        guestGroup = new ButtonBar(RateGuestType::captions());
         setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
-        payer = new FieldTable(this, partners.fields());
-        perNights = new FieldTable(this, {tonight, perNight});
-    } else if (pricing.asks() == Pricing::ForRatecode) {
+        payerFields = new FieldTable(this, partners.fields());
+        nightPriceFields = new FieldTable(this, {tonight, perNight});
+    } else if (pricing.inputMode() == Pricing::ByRatecode) {
         // The code and its price, beside them who brings that rate along, and then what comes with it.
         auto payers = partners.fields();
         payers.last().rules.wide = false;
@@ -106,15 +108,15 @@ void RateFields::makeRates()
         fields.insert(fields.size() - 1, tonight); // the packages are last
         fields = partners.fields() + fields << perNight;
     }
-    rates = new FieldTable(this, fields);
+    rateFields = new FieldTable(this, fields);
 }
 
 void RateFields::makeSales()
 {
-    const auto activities = [this](const SuggestAnswer &answer) {
+    const auto activities = [this](const SuggestCallback &answer) {
         const auto &base = stay->masterBase;
-        const auto part = pricing.part();
-        const int block = pricing.shownBlock();
+        const auto part = pricing.pricedFields();
+        const int block = pricing.blockIndex();
         const int rooms =
             block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
         const auto reserved = block < 0                       ? QDateTime()
@@ -132,11 +134,11 @@ void RateFields::makeSales()
     auto *salesman = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
     auto *commission =
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
-    commission->isSilent = true;
+    commission->revertsSilently = true;
     auto *payCode =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
     const auto inSteps = [this] { return !pricing.guestType(); };
-    sales = new FieldTable(
+    salesFields = new FieldTable(
         this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
                {"src",
                 "source_colon",
@@ -152,8 +154,8 @@ void RateFields::makeSales()
                 {.locks = {"reserved"}}},
                {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
                {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
-               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .shows = inSteps}},
-               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .shows = inSteps}},
+               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .isShown = inSteps}},
+               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .isShown = inSteps}},
                {"", "agency_order_no", agencyOrderNo},
                {"", "web_order_no", vyRsvNo}});
 }
@@ -167,10 +169,10 @@ void RateFields::setPageValues()
         label->setVisible(!number.isEmpty());
     }
     if (auto *category = input("ratecodeCategory"))
-        category->forgetSuggestDatas();
-    sales->show(stay->masterBase);
-    const int block = pricing.shownBlock();
-    block < 0 ? rates->show(stay->masterBase) : rates->show(stay->rsvSrcList[block]);
+        category->invalidateSuggestDatas();
+    salesFields->show(stay->masterBase);
+    const int block = pricing.blockIndex();
+    block < 0 ? rateFields->show(stay->masterBase) : rateFields->show(stay->rsvSrcList[block]);
     partners.setPageValues();
     showTonight({});
     showRecord();
@@ -183,7 +185,7 @@ void RateFields::opened()
     showRecord();
     pricing.findCardHolder();
     prices.showNights();
-    pricing.askAgain();
+    pricing.retryPrice();
 }
 
 SuggestDataInput *RateFields::input(QByteArrayView name) const
@@ -199,47 +201,47 @@ SuggestDataInput *RateFields::input(QByteArrayView name) const
 void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
-    sales->follow(base);
-    if (std::exchange(marketsOf, base.ratecodeCategory) != base.ratecodeCategory) {
+    salesFields->showExternalChanges(base);
+    if (std::exchange(marketsCategory, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = input("market");
-        market->forgetSuggestDatas();
+        market->invalidateSuggestDatas();
         if (market->text() == base.market) // none that is being typed
             market->setText(base.market);
     }
-    prices.follow(rates);
-    partners.follow();
-    if (payer) {
-        payer->refresh();
-        perNights->refresh();
-        guestGroup->setSelectedIndex(pricing.guestType()->order);
+    prices.updateFields(rateFields);
+    partners.updateFields();
+    if (payerFields) {
+        payerFields->updateVisibility();
+        nightPriceFields->updateVisibility();
+        guestGroup->setSelectedIndex(pricing.guestType()->type);
     }
     lock();
 }
 
-void RateFields::showEdited()
+void RateFields::applyEdits()
 {
     showRecord();
     getPageValues();
-    stay.edited();
+    stay.notifyEdited();
 }
 
 void RateFields::lock()
 {
-    const StayLocks locks(*stay);
-    const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.shownBlock() >= 0;
+    const StayFieldLocks locks(*stay);
+    const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.blockIndex() >= 0;
     for (auto *table : tables())
         prices.lock(table);
-    sales->lock("channel", locks.channel);
-    sales->lock("activity", fixed && (isReserved || !locks.all));
-    sales->lock("reserved", isReserved ? fixed : locks.shared || (guestGroup && locks.all));
-    sales->lock("closed", isReserved && locks.all);
+    salesFields->lock("channel", locks.channel);
+    salesFields->lock("activity", fixed && (isReserved || !locks.all));
+    salesFields->lock("reserved", isReserved ? fixed : locks.shared || (guestGroup && locks.all));
+    salesFields->lock("closed", isReserved && locks.all);
     if (guestGroup) {
         guestGroup->setEnabled(!fixed);
         // Companies have no rates for long stays nor for those by the hour.
-        for (const auto type : {GuestKind::Company, GuestKind::Agent})
-            guestGroup->button(type)->setVisible(!pricing.hasOwnRates());
+        for (const auto type : {RateGuestType::Company, RateGuestType::Agent})
+            guestGroup->button(type)->setVisible(!pricing.hasSpecialRates());
     }
-    editRsvRateBtn->setEnabled(isOn("reserve", "use_daily_rsv_rate"));
+    editRsvRateBtn->setEnabled(isOptionOn("reserve", "use_daily_rsv_rate"));
 }
 
 void RateFields::getPageValues()
@@ -249,7 +251,7 @@ void RateFields::getPageValues()
     stay->ratecodeDes = input("ratecode")->translate();
     // The fields know only what goes with the chosen category.
     stay->ratecodeCateDes =
-        MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.part().ratecodeCategory);
+        MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.pricedFields().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
@@ -273,6 +275,8 @@ void RateFields::showTonight(const QVariantList &rows)
 void RateFields::editNights()
 {
     // Rooms that are assigned have their own prices, which the block's no longer change.
-    const bool mayChange = !StayLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(right) == u"1";
-    DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange, {this, [this] { Q_EMIT nightsEdited(); }});
+    const bool mayChange =
+        !StayFieldLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(permission) == u"1";
+    DailyRates::open(blockAsStay(stay.loaded(), pricing.blockIndex()), mayChange,
+                     {this, [this] { Q_EMIT nightsEdited(); }});
 }

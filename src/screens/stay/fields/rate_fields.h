@@ -27,17 +27,17 @@ public:
 
     PartnerFields partners;
     PriceFields prices;
-    FieldTable *rates, *sales; // the first has the fields of both, unless there is a table of payers
+    FieldTable *rateFields, *salesFields; // the first has the fields of both, unless there is a table of payers
     // Where the prices follow from the type of guest: its choice, the company that it may ask for, and apart from the
     // rest what the nights of a stored stay cost.
     ButtonBar *guestGroup = nullptr;
-    FieldTable *payer = nullptr, *perNights = nullptr;
+    FieldTable *payerFields = nullptr, *nightPriceFields = nullptr;
     // A code by its name in the record.
     SuggestDataInput *input(QByteArrayView name) const;
 
 Q_SIGNALS:
     // The holder of this card is the guest.
-    void holderChosen(const QVariant &card);
+    void cardHolderChosen(const QVariant &card);
     // The prices of single nights were changed: the record has to be read again.
     void nightsEdited();
 
@@ -46,15 +46,15 @@ private:
     void makeSales();
     QList<FieldTable *> tables() const;
     // The summaries, too.
-    void showEdited();
+    void applyEdits();
     void lock();
     void showTonight(const QVariantList &nights);
     void editNights();
 
     ShownStay &stay;
     Pricing &pricing;
-    const char *const right;
+    const char *const permission;
     ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-    QString marketsOf; // the category of rates
+    QString marketsCategory; // the category of rates
 };

@@ -5,13 +5,13 @@
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/room/room_fault.h"
+#include "hotel/room/room_conflict.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -28,11 +28,11 @@
 
 namespace {
 
-enum Class { Overnight, DayUse, Long };
+enum StayType { Overnight, DayUse, Long };
 constexpr const char *classCodes[] = {"F", "D", "L"};
 
 // Each room type once, whatever rate codes it has.
-QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
+QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
 {
     QVariantList types;
     QSet<QString> seen;
@@ -48,24 +48,24 @@ QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
     return types;
 }
 
-QVariantMap fieldsOf(const StayTime &days)
+QVariantMap toFieldValues(const StayTime &days)
 {
     return {{"nights", days.nights()}, {"hours", days.hours()}, {"arr", days.arr}, {"dep", days.dep}};
 }
 
 } // namespace
 
-void sayFull(SuggestDataInput *rmtype, const QString &code)
+void showRoomTypeFull(SuggestDataInput *rmtype, const QString &code)
 {
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code.compare(code, Qt::CaseInsensitive) == 0)
-            remark(rmtype, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
+            showFieldHint(rmtype, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
 }
 
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
-    , livedayNum(new CusNumericStepper(0, anyNights))
+    , livedayNum(new CusNumericStepper(0, unlimitedNights))
     , stay(stay)
     , pricing(pricing)
     , dayuseHours(new CusNumericStepper(1, 23))
@@ -75,25 +75,25 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depTime(new TimeField)
     , daysCaption(new ElidedLabel)
 {
-    const auto rmtypes = [this](const SuggestAnswer &answer) {
-        if (byHour()) {
+    const auto rmtypes = [this](const SuggestCallback &answer) {
+        if (isBookedByHour()) {
             FRoomFacadeService::rateQueryHourRoom(
-                {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(eachRmtype(rows)); }});
+                {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
             return;
         }
         RateQueryDto query;
-        query.arr = time().arr;
-        query.dateDayCount = time().nights();
+        query.arr = selectedTime().arr;
+        query.dateDayCount = selectedTime().nights();
         FRoomFacadeService::rateQuery({}, {}, query, answer);
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestAnswer &answer) {
+    rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &answer) {
         RoomQueryDto query;
         query.staOcc = "V";
         query.rmtype = rmtypeInput->text();
-        query.arr = time().arr;
-        query.dep = time().dep;
+        query.arr = selectedTime().arr;
+        query.dep = selectedTime().dep;
         FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
     });
     roomChgReason = new SuggestDataInput(
@@ -109,102 +109,108 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         policy.setHorizontalStretch(share);
         field->setSizePolicy(policy);
     }
-    const auto isByHour = [this] { return byHour(); };
-    const auto isByNight = [this] { return !byHour(); };
+    const auto isByHour = [this] { return isBookedByHour(); };
+    const auto isByNight = [this] { return !isBookedByHour(); };
     const auto isUpgrade = [this] { return !this->stay->masterBase.upRmtype.isEmpty(); };
     const auto isMoved = [this] {
         return !this->stay->isNew() && rmnoInput->text() != this->stay.loaded().masterBase.rmno;
     };
     const auto isLongEnough = [this](const QVariant &nights) {
-        return isLong() ? longStaySlip(nights.toInt()) : QString();
+        return isLongStay() ? longStayError(nights.toInt()) : QString();
     };
     const auto whyNoHours = [this](const QVariant &) {
-        return time().dep > time().arr ? this->pricing.lengthSlip(time()) : QStringLiteral("time_input_error");
+        return selectedTime().dep > selectedTime().arr ? this->pricing.durationError(selectedTime())
+                                                       : QStringLiteral("time_input_error");
     };
-    const auto whyClosed = [this](const QVariant &) { return this->pricing.openingSlip(time()); };
+    const auto whyClosed = [this](const QVariant &) { return this->pricing.openingHoursError(selectedTime()); };
     const auto hasRoom = [this] {
-        const bool waits = !byHour() && this->stay->masterBase.sta == StaySta::RESERVED;
+        const bool waits = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
         return waits || !rmnoInput->text().isEmpty();
     };
-    const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isKnown(); };
-    days = new FieldTable(
-        this,
-        {{"nights",
-          "",
-          livedayNum,
-          {.check = isLongEnough, .locks = {"departure"}, .shows = isByNight, .header = daysCaption}},
-         {"hours", "", dayuseHours, {.check = whyNoHours, .locks = {"departure"}, .shows = isByHour, .beside = true}},
-         {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
-         {"arr", "", arrTime, {.check = whyClosed, .locks = {"arrival"}, .beside = true}},
-         {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
-         {"dep", "", depTime, {.locks = {"leaveTime"}, .beside = true}}});
-    room = new FieldTable(
+    const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isValidCode(); };
+    dateFields = new FieldTable(
+        this, {{"nights",
+                "",
+                livedayNum,
+                {.check = isLongEnough, .locks = {"departure"}, .isShown = isByNight, .header = daysCaption}},
+               {"hours",
+                "",
+                dayuseHours,
+                {.check = whyNoHours, .locks = {"departure"}, .isShown = isByHour, .sharesCaption = true}},
+               {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
+               {"arr", "", arrTime, {.check = whyClosed, .locks = {"arrival"}, .sharesCaption = true}},
+               {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
+               {"dep", "", depTime, {.locks = {"leaveTime"}, .sharesCaption = true}}});
+    roomFields = new FieldTable(
         this,
         {{"rmtype",
           "room_type_colon",
           rmtypeInput,
-          {.check = required("house_type_not_null"), .locks = {"all"}, .edited = [this] { rmtypeChanged(); }}},
+          {.check = required("house_type_not_null"), .locks = {"all"}, .onEdited = [this] { rmtypeChanged(); }}},
          {"rmno",
           "room_no_colon",
           rmnoInput,
-          {.check = required("house_no_not_null", hasRoom), .locks = {"all"}, .edited = [this] { rmnoChanged(); }}}});
-    change =
-        new FieldTable(this, {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .shows = isUpgrade}},
-                              {"", "", cancelUpgradeButton, {.locks = {"all"}, .shows = isUpgrade, .beside = true}},
-                              {"upReason",
-                               "change_house_reason_colon",
-                               roomChgReason,
-                               {.check = required("change_house_reason_not_null", hasReason), .shows = isMoved}}});
+          {.check = required("house_no_not_null", hasRoom), .locks = {"all"}, .onEdited = [this] { rmnoChanged(); }}}});
+    roomChangeFields = new FieldTable(
+        this, {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .isShown = isUpgrade}},
+               {"", "", cancelUpgradeButton, {.locks = {"all"}, .isShown = isUpgrade, .sharesCaption = true}},
+               {"upReason",
+                "change_house_reason_colon",
+                roomChgReason,
+                {.check = required("change_house_reason_not_null", hasReason), .isShown = isMoved}}});
 
     setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
-        field->holdsKeys = true;
+        field->waitsForRecord = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
     connect(rbgRsvClass, &ButtonBar::pressed, this,
-            [this] { (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
+            [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
-    connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
+    connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
     });
-    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) {
-        if (!byHour())
-            sayFull(rmtypeInput, code);
+    connect(rmtypeInput, &SuggestDataInput::codeRejected, this, [this](const QString &code) {
+        if (!isBookedByHour())
+            showRoomTypeFull(rmtypeInput, code);
     });
-    connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
-    connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
-    connect(&stay, &ShownStay::departureDoubted, this, [this] {
+    connect(rmnoInput, &SuggestDataInput::codeRejected, this,
+            [this](const QString &code) { showRoomConflict(code, false); });
+    connect(&stay, &ShownStay::roomRejected, this,
+            [this] { showRoomConflict(this->stay->masterBase.rmno, true, true); });
+    connect(&stay, &ShownStay::departureRejected, this, [this] {
         StepContainer::of(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
-    connect(&pricing, &Pricing::daysChanged, this, [this] { days->follow(fieldsOf(this->pricing.part().days())); });
-    connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
-        remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));
-        this->stay.edited(); // the summary says the same
+    connect(&pricing, &Pricing::daysChanged, this,
+            [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayTime())); });
+    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double least) {
+        showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));
+        this->stay.notifyEdited(); // the summary says the same
     });
 }
 
-bool RoomFields::byHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
+bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
 // On one page a new day use begins today, and its days follow from the hours.
-bool RoomFields::isToday() const { return byHour() && stay.shared()->isNew() && pricing.guestType(); }
+bool RoomFields::startsToday() const { return isBookedByHour() && stay.sharedRecord()->isNew() && pricing.guestType(); }
 
-bool RoomFields::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
+bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
 
-StayTime RoomFields::time() const
+StayTime RoomFields::selectedTime() const
 {
     const auto join = [](const CDateInput *day, const TimeField *clock) {
-        return momentAt(day->selectedDate().date(), clock->selectedDate().time());
+        return dateTimeAt(day->selectedDate().date(), clock->selectedDate().time());
     };
     return {join(arrDf, arrTime), join(depDf, depTime)};
 }
 
 void RoomFields::showTime(const StayTime &time)
 {
-    days->show(fieldsOf(time));
+    dateFields->show(toFieldValues(time));
     depDf->setSelectableRange({time.arr.date(), {}});
     depDf->setStartDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
@@ -212,11 +218,11 @@ void RoomFields::showTime(const StayTime &time)
 void RoomFields::showClass()
 {
     length = {};
-    setCaption(daysCaption, byHour() ? "hour_colon" : "inlive_days_colon");
-    const auto days = pricing.part().days();
+    setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
+    const auto days = pricing.pricedFields().stayTime();
     {
         const QSignalBlocker quiet(livedayNum); // it still has the nights of before
-        livedayNum->setMaximum(isLong() ? anyNights : std::max(mostNights, days.nights()));
+        livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
     showTime(days);
     lock();
@@ -230,9 +236,9 @@ void RoomFields::setPageValues()
     showClass(); // the lists of rooms are for its days
     if (roomChgReason->textInput->hasFocus())
         rmnoInput->setFocus(Qt::PopupFocusReason); // it goes, and would hand the focus on to the next step
-    room->show(base);
-    change->show(base);
-    change->set("upReason", base.upReason);
+    roomFields->show(base);
+    roomChangeFields->show(base);
+    roomChangeFields->set("upReason", base.upReason);
     oldRoom = {base.rmtype, base.rmno};
     needRmtypeUpgrade.reset();
     showReason();
@@ -240,59 +246,59 @@ void RoomFields::setPageValues()
 
 void RoomFields::opened()
 {
-    const bool onlyLong = isOn("walkin", "room_long");
+    const bool onlyLong = isOptionOn("walkin", "room_long");
     for (const int index : {Overnight, DayUse})
         rbgRsvClass->button(index)->setVisible(!onlyLong);
-    if (onlyLong && !isLong()) {
+    if (onlyLong && !isLongStay()) {
         rbgRsvClass->setSelectedIndex(Long);
         showClass();
     }
     lock();
 }
 
-QWidget *RoomFields::first() const { return byHour() ? dayuseHours : livedayNum; }
+QWidget *RoomFields::firstField() const { return isBookedByHour() ? dayuseHours : livedayNum; }
 
 void RoomFields::lock()
 {
-    const StayLocks locks(*stay);
+    const StayFieldLocks locks(*stay);
     const bool onOnePage = pricing.guestType();
     rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.rate && !locks.departure));
     // Rooms by the hour may be taken when they open.
-    const bool arrives = !locks.arrival || (byHour() && (stay->isNew() || (onOnePage && !locks.all)));
-    days->lock("arrival", !arrives);
-    days->lock("departure", locks.departure);
-    days->lock("today", isToday());
-    days->lock("leaveTime", byHour() ? locks.departure : locks.leaveTime);
-    room->lock("all", locks.all || locks.shared);
-    change->lock("all", locks.all || locks.shared);
+    const bool arrives = !locks.arrival || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.all)));
+    dateFields->lock("arrival", !arrives);
+    dateFields->lock("departure", locks.departure);
+    dateFields->lock("today", startsToday());
+    dateFields->lock("leaveTime", isBookedByHour() ? locks.departure : locks.departureTime);
+    roomFields->lock("all", locks.all || locks.shared);
+    roomChangeFields->lock("all", locks.all || locks.shared);
 }
 
 void RoomFields::getPageValues()
 {
     auto &base = stay->masterBase;
     if (stay->isNew())
-        base.rsvClass = byHour() ? "D" : "F";
+        base.rsvClass = isBookedByHour() ? "D" : "F";
     // Minutes are shown, seconds stay as they were.
     const auto isOther = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
-    const auto days = time();
+    const auto days = selectedTime();
     if (isOther(base.arr, days.arr)) {
         // A slip in the hour leaves the room held as it was.
         const auto &known = stay.loaded().masterBase;
         std::tie(base.arr, base.cutoffDate) = std::tie(known.arr, known.cutoffDate);
-        arriveAt(base, days.arr);
+        moveArrival(base, days.arr);
     }
     if (isOther(base.dep, days.dep))
         base.dep = days.dep;
     stay->liveDayNum = days.nights();
-    if (byHour())
+    if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
-    room->take(base);
-    change->take(base);
+    roomFields->writeTo(base);
+    roomChangeFields->writeTo(base);
     if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = described;
-    stay->valueMap["masterUpGrade"] = change->text("upReason");
+    stay->valueMap["masterUpGrade"] = roomChangeFields->text("upReason");
 }
 
 void RoomFields::chooseClass()
@@ -301,55 +307,55 @@ void RoomFields::chooseClass()
     pricing.chooseClass(classCodes[rbgRsvClass->selectedIndex()]);
     showClass();
     for (auto *field : {rmtypeInput, rmnoInput})
-        field->forgetSuggestDatas();
-    chosen();
+        field->invalidateSuggestDatas();
+    applySelection();
 }
 
 void RoomFields::lengthChanged()
 {
-    auto days = time();
-    if (byHour()) {
+    auto days = selectedTime();
+    if (isBookedByHour()) {
         days.setHours(dayuseHours->value());
     } else {
         length = {.nights = livedayNum->value()};
         days.setNights(length.nights, stay.loaded().masterBase.dep.time());
     }
     showTime(days);
-    chosen();
+    applySelection();
 }
 
 void RoomFields::arrivalChanged()
 {
-    auto days = time();
+    auto days = selectedTime();
     if (!days.arr.isValid())
         return;
-    if (const auto slip = arrivalSlip(days.arr.date()); !slip.isEmpty())
-        return void(refuseField(arrDf, slip));
+    if (const auto slip = arrivalDateError(days.arr.date()); !slip.isEmpty())
+        return void(rejectField(arrDf, slip));
     length.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
-    if (byHour())
-        days.setHours(pricing.part().days().exactHours());
+    if (isBookedByHour())
+        days.setHours(pricing.pricedFields().stayTime().exactHours());
     showTime(days);
-    chosen();
+    applySelection();
 }
 
 void RoomFields::departureChanged()
 {
-    auto days = time();
+    auto days = selectedTime();
     if (!days.dep.isValid())
         return;
-    const auto before = pricing.part().days();
+    const auto before = pricing.pricedFields().stayTime();
     if (days.dep.date() != before.dep.date())
         length = {};
     if (before.nights() == 0 && days.nights() > 0)
-        days.leaveAt(stay.loaded().masterBase.dep.time());
-    if (isToday())
-        days.leaveNextAt(days.dep.time());
+        days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
+    if (startsToday())
+        days.setNextDepartureTime(days.dep.time());
     else if (days.dep.date() != before.dep.date())
-        days.keepOrder();
-    if (!checkFields(checks(days)))
+        days.ensureDepartureAfterArrival();
+    if (!checkFields(fieldChecks(days)))
         return;
     showTime(days);
-    chosen();
+    applySelection();
 }
 
 void RoomFields::rmtypeChanged()
@@ -363,11 +369,11 @@ void RoomFields::rmtypeChanged()
     const bool isTyped = rmnoInput->text() != before.rmno;
     setRoom({rmtype, hasRoom || isTyped ? rmnoInput->text() : QString()});
     if (!hasRoom)
-        rmnoInput->forgetSuggestDatas();
+        rmnoInput->invalidateSuggestDatas();
     if (stay->isNew())
-        chosen();
+        applySelection();
     else if (stay->masterBase.sta == StaySta::RESERVED)
-        askUpgrade(before);
+        confirmUpgrade(before);
     else if (!needRmtypeUpgrade)
         needRmtypeUpgrade = before;
 }
@@ -379,7 +385,7 @@ void RoomFields::rmnoChanged()
     const bool otherType = !type.isEmpty() && type != before.rmtype;
     setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
     if (otherType || needRmtypeUpgrade)
-        askUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
+        confirmUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
     getPageValues(); // others on the page ask for this room
     Q_EMIT stay.roomChosen();
 }
@@ -387,73 +393,73 @@ void RoomFields::rmnoChanged()
 void RoomFields::setRoom(const StayRoom &chosen)
 {
     oldRoom = chosen;
-    room->set("rmtype", chosen.rmtype);
-    room->set("rmno", chosen.rmno);
+    roomFields->set("rmtype", chosen.rmtype);
+    roomFields->set("rmno", chosen.rmno);
     showReason();
 }
 
 void RoomFields::setUpgrade(const QString &paidRmtype)
 {
     stay->masterBase.upRmtype = paidRmtype;
-    change->set("upRmtype", paidRmtype);
-    change->refresh();
+    roomChangeFields->set("upRmtype", paidRmtype);
+    roomChangeFields->updateVisibility();
 }
 
-void RoomFields::askUpgrade(const StayRoom &before)
+void RoomFields::confirmUpgrade(const StayRoom &before)
 {
     if (!upRmtypeInput->text().isEmpty() || oldRoom.rmtype == before.rmtype)
         return;
-    if (stay->isNew() || (!isOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
-        return chosen();
+    if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
+        return applySelection();
     const auto wanted = oldRoom;
     setRoom(before);
     auto *question = new RmnoChangeUpgradeView(before, wanted, pricing);
     question->open(nullptr, {this, [=, this](bool isFree) {
                                  setRoom(wanted);
                                  setUpgrade(isFree ? before.rmtype : QString());
-                                 chosen();
+                                 applySelection();
                                  (wanted.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
 }
 
 void RoomFields::cancelUpgrade()
 {
-    TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                const auto paid = upRmtypeInput->text();
-                                                                setUpgrade({});
-                                                                setRoom({paid, {}});
-                                                            }});
+    TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                    const auto paid = upRmtypeInput->text();
+                                                                    setUpgrade({});
+                                                                    setRoom({paid, {}});
+                                                                }});
 }
 
 void RoomFields::showReason()
 {
-    change->refresh();
+    roomChangeFields->updateVisibility();
     stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
 }
 
-void RoomFields::chosen()
+void RoomFields::applySelection()
 {
     getPageValues();
-    pricing.chosen();
+    pricing.applySelection();
     Q_EMIT stay.changed();
     // Another number of nights may reach into those of the next guest.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && checkedDays != pricing.part().days())
-        explainRoom(base.rmno, true);
-    checkedDays = pricing.part().days();
+    if (stay->isNew() && !base.rmno.isEmpty() && checkedDays != pricing.pricedFields().stayTime())
+        showRoomConflict(base.rmno, true);
+    checkedDays = pricing.pricedFields().stayTime();
 }
 
-void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
+void RoomFields::showRoomConflict(const QString &rmno, bool isChosen, bool isTold)
 {
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {this, roomAsked([=, this](const RoomToopTip &found) {
-                       auto fault = roomFault(rmno, found, time(), stay.loaded());
+        rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &found) {
+                       auto fault = roomConflict(rmno, found, selectedTime(), stay.loaded());
                        if (isChosen && (fault.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isChosen) {
                            setRoom({rmtypeInput->text(), {}});
-                           rmnoInput->forgetSuggestDatas();
+                           rmnoInput->invalidateSuggestDatas();
                        }
                        getPageValues(); // it may have been taken while it was typed
                        Q_EMIT stay.changed();
@@ -464,23 +470,23 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
                        }
                        if (fault.isEmpty() && found.roomType == rmtypeInput->text()) {
                            // Free again since the list came.
-                           rmnoInput->forgetSuggestDatas();
+                           rmnoInput->invalidateSuggestDatas();
                            setRoom({found.roomType, rmno});
-                           return chosen();
+                           return applySelection();
                        }
                        if (fault.isEmpty())
                            fault = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
-                       remark(rmnoInput, fault);
+                       showFieldHint(rmnoInput, fault);
                    })});
 }
 
-QList<FieldCheck> RoomFields::checks(const StayTime &days) const
+QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
 {
     const auto &before = stay.loaded().masterBase.dep;
-    const int least = StayDesk::leastNights(stay.loaded());
-    const auto atNight = least ? nightSlip(days.arr, stay.loaded()) : QString(), early = arrivalSlip(days.arr.date()),
-               late = departureSlip(days, livedayNum->maximum()),
-               past = stay.shared()->isNew() ? QString() : pastSlip(days.dep, before);
+    const int least = StayDesk::minNights(stay.loaded());
+    const auto atNight = least ? nightArrivalError(days.arr, stay.loaded()) : QString(),
+               early = arrivalDateError(days.arr.date()), late = departureDateError(days, livedayNum->maximum()),
+               past = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, before);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, early.isEmpty(), early},
@@ -491,10 +497,10 @@ QList<FieldCheck> RoomFields::checks(const StayTime &days) const
             {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
 }
 
-bool RoomFields::isRight() const
+bool RoomFields::isValid() const
 {
-    const auto all = checks(time());
-    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isRight);
+    const auto all = fieldChecks(selectedTime());
+    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isValid);
 }
 
 // The calendar shows the day that the typed nights lead to, and Tab passes it.

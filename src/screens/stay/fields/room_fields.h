@@ -3,7 +3,7 @@
 #include "hotel/stay/stay_time.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
 #include "screens/stay/record/shown_stay.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_error.h"
 
 class ButtonBar;
 class CDateInput;
@@ -15,7 +15,7 @@ class SuggestDataInput;
 class TimeField;
 
 // Lists of room types have only those with free rooms: whoever types another one hears that it is full.
-void sayFull(SuggestDataInput *rmtype, const QString &code);
+void showRoomTypeFull(SuggestDataInput *rmtype, const QString &code);
 
 // The fields for the class of a stay, its days and its room. Forms lay the tables out; here they follow each other, and
 // the price follows them.
@@ -32,28 +32,28 @@ public:
     // The form that has them is shown.
     void opened();
     // Refuses days that can't be; the forms have their own rules.
-    bool checkDays() const { return checkFields(checks(time())); }
+    bool checkDays() const { return checkFields(fieldChecks(selectedTime())); }
     // All of it, without a word.
-    bool isRight() const;
+    bool isValid() const;
 
-    FieldTable *days, *room, *change;
-    QList<FieldTable *> forms() const { return {days, room, change}; }
+    FieldTable *dateFields, *roomFields, *roomChangeFields;
+    QList<FieldTable *> forms() const { return {dateFields, roomFields, roomChangeFields}; }
     ButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;
     // The first field that is typed in: nights or hours.
-    QWidget *first() const;
+    QWidget *firstField() const;
     bool showsCalendar = true; // while nights are typed
-    static constexpr int anyNights = 999;
-    int mostNights = anyNights; // of all but long stays
+    static constexpr int unlimitedNights = 999;
+    int maxNights = unlimitedNights; // of all but long stays
 
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    bool byHour() const;
-    bool isToday() const;
-    bool isLong() const;
-    StayTime time() const;
+    bool isBookedByHour() const;
+    bool startsToday() const;
+    bool isLongStay() const;
+    StayTime selectedTime() const;
     void showTime(const StayTime &time);
     void showClass();
     void chooseClass();
@@ -63,18 +63,18 @@ private:
     void rmtypeChanged();
     void rmnoChanged();
     // Another room type may be an upgrade, for which the guest doesn't pay.
-    void askUpgrade(const StayRoom &before);
+    void confirmUpgrade(const StayRoom &before);
     void cancelUpgrade();
     void setRoom(const StayRoom &chosen);
     void setUpgrade(const QString &paidRmtype);
     // The record, the price and the room follow what was typed.
-    void chosen();
+    void applySelection();
     // Tells beside the field why a room can't be had, unless the user knows; one that was chosen before is taken out.
-    void explainRoom(const QString &rmno, bool isChosen, bool isTold = false);
+    void showRoomConflict(const QString &rmno, bool isChosen, bool isTold = false);
     void lock();
     void showReason();
     // Of the days; the table has the others.
-    QList<FieldCheck> checks(const StayTime &days) const;
+    QList<FieldCheck> fieldChecks(const StayTime &days) const;
 
     ShownStay &stay;
     Pricing &pricing;
@@ -85,7 +85,7 @@ private:
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     StayRoom oldRoom;
     std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
-    StayLength length;
+    ChosenStayLength length;
     StayTime checkedDays; // for which the room is free
-    Latest roomAsked;
+    StaleReplyFilter latestRoomQuery;
 };

@@ -13,28 +13,28 @@
 void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
 {
     const auto row = QVariant::fromValue(line);
-    const QStringList what{line.rmno, localValue(row, "taDescript|taDescriptEn").toString(),
+    const QStringList what{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
                            (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
     // What a terminal wrote there stays, and so do the digits of cards that aren't shown.
     const auto shown = [](Account line) {
-        line.taRemark = LineRemark::of(line.taRemark).shown();
+        line.taRemark = LineRemark::of(line.taRemark).maskedText();
         return line;
     };
     const auto remark = std::make_shared<LineRemark>();
-    const Stored<Account> lines{
+    const RecordStore<Account> lines{
         .find =
-            [=](const Account &one, const Reply<std::optional<Account>> &now) {
+            [=](const Account &one, const Callback<std::optional<Account>> &now) {
                 const auto take = [=](const Account &found) {
                     *remark = LineRemark::of(found.taRemark);
                     now(shown(found));
                 };
                 (history ? AccountFacadeService::findAccountHistoryById
-                         : AccountFacadeService::findAccountById)(one.id, {UserManager::whileLoggedIn(), take});
+                         : AccountFacadeService::findAccountById)(one.id, {UserManager::sessionContext(), take});
             },
         .change =
-            [=](const Account &line, const Stored<Account>::Saved &saved) {
+            [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
                 (history ? AccountFacadeService::updateHistoryTaremark
-                         : AccountFacadeService::updateTaremark)(line.id, remark->edited(line.taRemark), saved);
+                         : AccountFacadeService::updateTaremark)(line.id, remark->withEditedText(line.taRemark), saved);
             }};
     auto *dialog = new FormDialog(
         "remark", shown(line),
@@ -43,5 +43,5 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
         dialog->addLink("folio_open_other",
                         [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ME, accnt); });
     const auto read = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
-    dialog->open(Done(UserManager::whileLoggedIn(), read, [read](const Fault &) { read(); }));
+    dialog->open(CompletionHandler(UserManager::sessionContext(), read, [read](const Fault &) { read(); }));
 }

@@ -6,7 +6,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -21,61 +21,61 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 {
     setLook(failure, "error");
     failure->setWordWrap(true);
-    Column{Row{payment->offerKinds(), stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
+    Column{Row{payment->createPurposeButtons(), stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
     setDefaultButton(takeBtn);
-    connect(payment, &PaymentForm::entered, this, [this](bool inAuth) {
+    connect(payment, &PaymentForm::inAuthChanged, this, [this](bool inAuth) {
         setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
         failure->clear();
         if (openFlag())
             payment->focusAmount();
     });
-    connect(&stay, &ShownStay::depositAsked, this, [this](bool inAuth) {
+    connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
         if (inAuth != payment->inAuth()) // the chosen way to pay stays
-            payment->enter(inAuth);
+            payment->setInAuth(inAuth);
     });
-    connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
-    connect(CardPayments::desk(), &CardPayments::settled, this, &AdvanceReceipt::paidLate);
+    connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
+    connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
 }
 
 // What arrived after all isn't offered once more.
-void AdvanceReceipt::paidLate(const CardPayment &late, bool isPosted)
+void AdvanceReceipt::handleLatePayment(const CardPayment &late, bool isPosted)
 {
     if (!isPosted || late.accnt() != stay->masterBase.id || payment->amount() != Money(late.st->amount.toDouble()))
         return;
     failure->clear();
-    payment->begin(payment->inAuth() ? PaymentForm::Hold
-                                     : PaymentForm::Deposit); // the focus stays where somebody types
+    payment->startPayment(payment->inAuth() ? PaymentForm::Hold
+                                            : PaymentForm::Deposit); // the focus stays where somebody types
 }
 
 void AdvanceReceipt::setPageValues()
 {
-    payment->setReserved(stay->masterBase.sta == StaySta::RESERVED);
+    payment->setBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
     // What is typed waits while the same stay is saved or loaded again.
-    if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != begunFor) {
-        begunFor = id;
+    if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
+        shownStayId = id;
         clear();
     }
     if (const auto again = value(stay->value, "deposit").toMap(); !again.isEmpty()) {
-        stay.learn([](FMasterDto &stay) { stay.value = {}; });
-        payment->askAgain(again);
-        refused = payment->amount();
+        stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
+        payment->restoreFailedPayment(again);
+        refusedAmount = payment->amount();
     }
 }
 
 void AdvanceReceipt::clear()
 {
-    refused = 0;
-    underWay.clear();
-    payment->begin(PaymentForm::Deposit);
-    payment->enter(false);
+    refusedAmount = 0;
+    pendingPaymentText.clear();
+    payment->startPayment(PaymentForm::Deposit);
+    payment->setInAuth(false);
 }
 
-QString AdvanceReceipt::unfinished() const
+QString AdvanceReceipt::unfinishedInputText() const
 {
     const auto amount = payment->amount();
-    const bool mayArrive =
-        payment->isUnknown() || !underWay.isEmpty() || CardPayments::desk()->mayTake(stay->masterBase.id, amount);
-    return !amount.isSet() || amount == Money(0) || amount == refused
+    const bool mayArrive = payment->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
+                           CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
+    return !amount.isSet() || amount == Money(0) || amount == refusedAmount
                ? QString()
                : LanguageUtil::getMessage(Language::text(mayArrive ? "deposit_unknown" : "deposit_not_taken"),
                                           amount.toString());
@@ -89,59 +89,60 @@ void AdvanceReceipt::opened()
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         setLocked(field, "closed", !open);
-    focusStart();
+    setInitialFocus();
 }
 
-bool AdvanceReceipt::focusStart()
+bool AdvanceReceipt::setInitialFocus()
 {
-    endRest(); // who comes here means what they press
+    endFocusParking(); // who comes here means what they press
     payment->focusAmount();
     return true;
 }
 
-void AdvanceReceipt::take()
+void AdvanceReceipt::confirmPayment()
 {
-    if (!underWay.isEmpty())
-        return TypedAhead::refuse(LanguageUtil::getMessage(Language::text("taking_open"), underWay));
-    payment->confirm(*stay, {whileOpen(), [this] { send(); }});
+    if (!pendingPaymentText.isEmpty())
+        return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
+    payment->confirm(*stay, {openContext(), [this] { sendPayment(); }});
 }
 
-void AdvanceReceipt::send()
+void AdvanceReceipt::sendPayment()
 {
     const auto account = stay->masterBase.id;
-    const PaymentForm::Answers answers{{this,
-                                        [this, account](const QList<Num> &lines) {
-                                            if (stay->masterBase.id == account)
-                                                taken(lines);
-                                        }},
-                                       {this, [this, account](const QString &why) {
-                                            if (stay->masterBase.id == account) {
-                                                underWay.clear();
-                                                failure->setText(why); // stays when another Enter closed the message
-                                                Q_EMIT this->stay.told({});
-                                            }
-                                            if (!why.isEmpty())
-                                                TheAlert::show(why);
-                                            Q_EMIT this->stay.folioChanged();
-                                        }}};
-    if (!payment->take(*stay, answers))
+    const PaymentForm::Callbacks answers{{this,
+                                          [this, account](const QList<Num> &lines) {
+                                              if (stay->masterBase.id == account)
+                                                  handlePaymentTaken(lines);
+                                          }},
+                                         {this, [this, account](const QString &why) {
+                                              if (stay->masterBase.id == account) {
+                                                  pendingPaymentText.clear();
+                                                  failure->setText(why); // stays when another Enter closed the message
+                                                  Q_EMIT this->stay.messageRequested({});
+                                              }
+                                              if (!why.isEmpty())
+                                                  TheAlert::show(why);
+                                              Q_EMIT this->stay.folioChanged();
+                                          }}};
+    if (!payment->submitPayment(*stay, answers))
         return;
-    payment->focusRest(); // another Enter neither takes the next one nor goes on to where its amount isn't typed
-    underWay = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
-                                        payment->taken().toString());
-    Q_EMIT stay.told(Language::text("settle_taking")); // the hotel or a card terminal may need long
+    payment->focusAmountIgnoringEnter(); // another Enter neither takes the next one nor goes on to where its amount
+                                         // isn't typed
+    pendingPaymentText = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
+                                                  payment->lastSentAmount().toString());
+    Q_EMIT stay.messageRequested(Language::text("settle_taking")); // the hotel or a card terminal may need long
 }
 
-void AdvanceReceipt::taken(const QList<Num> &lines)
+void AdvanceReceipt::handlePaymentTaken(const QList<Num> &lines)
 {
     const bool isHeld = payment->inAuth();
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clear();
-    if (openFlag() && Occasion::now().isLast())
-        payment->focusRest();
-    Q_EMIT stay.told(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
-                                              payment->taken().toString()));
-    Q_EMIT stay.paid(payment->taken(), isHeld);
+    if (openFlag() && UserAction::current().isLast())
+        payment->focusAmountIgnoringEnter();
+    Q_EMIT stay.messageRequested(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
+                                                          payment->lastSentAmount().toString()));
+    Q_EMIT stay.depositTaken(payment->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

@@ -16,23 +16,23 @@ public:
     explicit AdvanceReceipt(ShownStay &stay);
 
     void opened() override;
-    bool focusStart() override;
+    bool setInitialFocus() override;
     void setPageValues() override;
     void getPageValues() override {}
-    QString memberUse() const override { return QStringLiteral("account"); }
-    QString unfinished() const override;
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
+    QString unfinishedInputText() const override;
 
 private:
-    void take();
-    void send();
-    void taken(const QList<Num> &lines);
-    void paidLate(const CardPayment &late, bool isPosted);
+    void confirmPayment();
+    void sendPayment();
+    void handlePaymentTaken(const QList<Num> &lines);
+    void handleLatePayment(const CardPayment &late, bool isPosted);
     void clear();
 
     PaymentForm *payment;
     QPushButton *takeBtn;
     QLabel *failure;
-    Num begunFor = -1;
-    Money refused;    // at the check-in, which has told the user
-    QString underWay; // what is being taken; nothing else is until it is known what became of it
+    Num shownStayId = -1;
+    Money refusedAmount;        // at the check-in, which has told the user
+    QString pendingPaymentText; // what is being taken; nothing else is until it is known what became of it
 };

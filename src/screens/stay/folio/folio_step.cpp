@@ -11,7 +11,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cashier/payments/account_actions.h"
 #include "screens/stay/folio/account_remark.h"
 #include "ui/forms/button_bar.h"
@@ -46,7 +46,7 @@ GridColumn postedColumn(int width)
 QString postedBy(const QVariant &line)
 {
     const auto user = value(line, "createUser").toString();
-    if (user.isEmpty() || !isOn("account", "mivo_show_cashier"))
+    if (user.isEmpty() || !isOptionOn("account", "mivo_show_cashier"))
         return user;
     return value(line, "cashier").toString() + '-' + user;
 }
@@ -60,7 +60,7 @@ const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     postedColumn(125),
                                     {.field = "createUser", .title = "user", .width = 62, .text = postedBy},
                                     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
-                                    {.field = "taRemark", .title = "remark", .width = 70, .text = shownRemark}};
+                                    {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
                                     {"pay", "pay_label", 120},
@@ -84,13 +84,13 @@ const QList<GridColumn> reservationColumns{
      .width = 95,
      .text =
          [](const QVariant &row) {
-             return value(row, "lines").isValid() || isUnread(row) ? balance(row) : QVariant();
+             return value(row, "lines").isValid() || isNotLoaded(row) ? balance(row) : QVariant();
          }},
     postedColumn(120)};
 
 int pageSize()
 {
-    const int size = option("account", "list_account_records_f").toInt();
+    const int size = optionValue("account", "list_account_records_f").toInt();
     return size > 0 ? size : 100;
 }
 
@@ -98,32 +98,32 @@ int pageSize()
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
-    , actions(new Actions<FolioView>(this, accountActions(), [this] { return view(); }))
+    , actions(new Actions<FolioView>(this, accountActions(), [this] { return folioView(); }))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
     , list(new Grid)
     , pages(new PageBar(list, pageSize()))
-    , outdated(new QLabel)
+    , outdatedWarning(new QLabel)
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    pages->fetch = [this](int page, int size, const Reply<Container> &show) {
+    pages->fetch = [this](int page, int size, const Callback<Container> &show) {
         const auto &base = this->stay->masterBase;
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                   : AccountFacadeService::listAccountByAccntWithPage;
         if (!this->stay->isHistory())
-            askSettlements();
+            fetchSettlements();
         if (isWholeReservation())
-            return listRooms();
+            return fetchRooms();
         // Who knows what to do presses its keys already.
-        const Background background(unread());
+        const BackgroundScope background(loadFailureHandler());
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-            {whileOpen(), latest([this, show](const Container &answer) {
+            {openContext(), latest([this, show](const Container &answer) {
                  {
                      const QSignalBlocker nobodyChooses(list);
                      show(answer);
                  }
-                 outdated->hide();
+                 outdatedWarning->hide();
                  lines.clear();
                  for (const auto &row : answer.results) {
                      auto line = toRecord<AccountTransRmDto>(row);
@@ -139,40 +139,41 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     };
     Row sums{pages, stretch};
     for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
-        sumOf = new QLabel; // the last one's caption changes
+        balanceCaption = new QLabel; // the last one's caption changes
         if (*caption)
-            setText(sumOf, caption);
-        setLook(sumOf, "muted");
-        sums->addWidget(sumOf);
+            setText(balanceCaption, caption);
+        setLook(balanceCaption, "muted");
+        sums->addWidget(balanceCaption);
         sums->addWidget(totals.emplaceBack(new QLabel));
     }
     setLook(totals.last(), "title");
-    setText(outdated, "folio_outdated");
-    setLook(outdated, "warning");
-    outdated->hide();
-    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, outdated, sums, new ActionBar(actions, 5)}
+    setText(outdatedWarning, "folio_outdated");
+    setLook(outdatedWarning, "warning");
+    outdatedWarning->hide();
+    Column{
+        Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, outdatedWarning, sums, new ActionBar(actions, 5)}
         .attachTo(this);
 
-    nameScopes();
+    updateScopeLabels();
     typeBtnBar->button(ByRoom)->hide();
-    list->mayOpen = [this](const QVariant &row, bool opening) {
-        if (!opening || !isUnread(row))
+    list->canExpand = [this](const QVariant &row, bool opening) {
+        if (!opening || !isNotLoaded(row))
             return true;
-        openRoom(row);
+        fetchRoomLines(row);
         return false;
     };
     connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
-    connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) {
+    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money known) {
         if (known.isSet())
             balance = known;
     });
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
-            StepContainer::of(this)->moveBack();
+            StepContainer::of(this)->goToPreviousStep();
         else
-            rest();
+            moveFocusToList();
     });
-    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
+    connect(actions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setScope(scope == 1);
@@ -180,17 +181,17 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
     const auto choose = [this] {
-        isNews = false;
-        reselected.clear();
-        select();
+        isAutoSelected = false;
+        linesToReselect.clear();
+        updateSelection();
     };
     connect(list, &Grid::rowsSelected, this, choose);
     // What was just posted is selected already.
     connect(list, &Grid::clicked, this, choose);
-    actions->actOn(list); // a late Enter opens no remark
+    actions->bindToSelection(list); // a late Enter opens no remark
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // or a room with its lines
-        if (isLine && list->selectedItems().size() == 1 && !isNews)
+        if (isLine && list->selectedItems().size() == 1 && !isAutoSelected)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
@@ -198,26 +199,27 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
 void CheckinInfo::opened()
 {
     stay->selectedStepName = stepName;
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
-        const auto known = std::ranges::count_if(chosen, [&](const auto &line) { return ids.contains(line.id); });
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(), [this](const QList<Num> &ids) {
+        const auto known =
+            std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
         // The list of lines marks what was just posted. What was posted in a grouped view isn't marked there later: it
         // would pass for what somebody picked.
-        reselected = known > 0 || grouping() == Lines ? ids : QList<Num>();
+        linesToReselect = known > 0 || grouping() == Lines ? ids : QList<Num>();
         if (known > 0 && ids.size() > 1) // what was paid for them would stand in another group
             typeBtnBar->setSelectedIndex(Lines);
         // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
         if (grouping() == Lines && !ids.isEmpty())
-            isNews = known == 0 || (isNews && known == ids.size());
+            isAutoSelected = known == 0 || (isAutoSelected && known == ids.size());
         pages->reload();
     });
-    EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
-    begin();
+    EventLocator::listen(EventTypes::OPEN_ME, openContext(), [this](Num accnt) { openOtherAccount(accnt); });
+    resetView();
     if (balance) // what the lines tell now may have been posted since
         Q_EMIT stay.folioChanged();
 }
 
 // No key that comes too late presses what was pressed for the guest before.
-void CheckinInfo::rest()
+void CheckinInfo::moveFocusToList()
 {
     auto *last = focusWidget();
     if (!last || last == list)
@@ -228,18 +230,18 @@ void CheckinInfo::rest()
         list->setFocus(Qt::OtherFocusReason);
 }
 
-void CheckinInfo::begin()
+void CheckinInfo::resetView()
 {
-    rest();
-    chooseView();
-    reselected.clear();
+    moveFocusToList();
+    selectDefaultView();
+    linesToReselect.clear();
     // Another stay's lines never stand here, nor sums that nobody has asked for yet.
-    latest.forget();
-    latestSettlements.forget();
+    latest.discardPending();
+    latestSettlements.discardPending();
     // Who has left did so with one; keys come before the hotel has listed it.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
     lines.clear();
-    outdated->hide();
+    outdatedWarning->hide();
     showRows();
     if (!stay->isNew()) {
         for (auto *total : std::as_const(totals))
@@ -251,17 +253,17 @@ void CheckinInfo::begin()
 void CheckinInfo::setPageValues()
 {
     if (openFlag())
-        begin();
+        resetView();
 }
 
-void CheckinInfo::chooseView()
+void CheckinInfo::selectDefaultView()
 {
     const auto &base = stay->masterBase;
     const bool linked = !stay->masterLinkList.isEmpty();
-    const auto own = option("account", "mivo_locate_cur");
+    const auto own = optionValue("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
-    nameScopes();
-    const bool isLeftSo = base.id == ownRoomOf; // as from the preview of its bill
+    updateScopeLabels();
+    const bool isLeftSo = base.id == singleRoomStayId; // as from the preview of its bill
     const bool thisRoom =
         std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F") || isLeftSo;
     setScope(linked && !stay->isReservation() && !thisRoom);
@@ -273,7 +275,7 @@ void CheckinInfo::chooseView()
 }
 
 // This account alone, or those of all rooms.
-void CheckinInfo::nameScopes()
+void CheckinInfo::updateScopeLabels()
 {
     curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
                                                 : QStringList("nowguesthouse_alllinkbill_arr"));
@@ -282,7 +284,7 @@ void CheckinInfo::nameScopes()
 void CheckinInfo::setScope(bool linked)
 {
     curRmBtnBar->setSelectedIndex(linked);
-    ownRoomOf = linked || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
+    singleRoomStayId = linked || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
     // One room needs no grouping by room.
     typeBtnBar->button(ByRoom)->setVisible(linked);
     if (!linked && typeBtnBar->selectedIndex() == ByRoom)
@@ -293,54 +295,55 @@ CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar
 
 bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
 
-void CheckinInfo::listRooms()
+void CheckinInfo::fetchRooms()
 {
     const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                         : AccountFacadeService::listResrvAllAccount;
-    const Background background(unread());
-    ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1, {whileOpen(), latest([this](const QVariantList &answer) {
-                                                                   outdated->hide();
-                                                                   rooms = reservationFolios(answer);
-                                                                   lines.clear();
-                                                                   reading.clear();
-                                                                   showRows();
-                                                               })});
+    const BackgroundScope background(loadFailureHandler());
+    ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
+        {openContext(), latest([this](const QVariantList &answer) {
+             outdatedWarning->hide();
+             rooms = reservationFolios(answer);
+             lines.clear();
+             loadingRooms.clear();
+             showRows();
+         })});
 }
 
 // What was just posted may be missing, and nobody should post it again.
-Reply<Fault> CheckinInfo::unread()
+Callback<Fault> CheckinInfo::loadFailureHandler()
 {
     return {this, [this](const Fault &fault) {
-                outdated->show();
-                mentionFault(this)(fault);
+                outdatedWarning->show();
+                showFaultToast(this)(fault);
             }};
 }
 
-void CheckinInfo::openRoom(const QVariant &room)
+void CheckinInfo::fetchRoomLines(const QVariant &room)
 {
     const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
                                         : AccountFacadeService::listResrvRmnoAccount;
     const auto rmno = value(room, "rmno").toString();
-    if (reading.contains(rmno))
+    if (loadingRooms.contains(rmno))
         return;
-    reading.insert(rmno);
+    loadingRooms.insert(rmno);
     const auto show = [this, room, rmno](const QVariantList &answer) {
-        reading.remove(rmno);
+        loadingRooms.remove(rmno);
         const int place = int(rooms.indexOf(room));
         if (place < 0) // listed anew meanwhile
             return;
-        rooms[place] = readRoom(room.toMap(), answer, lines);
+        rooms[place] = addRoomLines(room.toMap(), answer, lines);
         const QSignalBlocker nobodyChooses(list);
         list->setRows(rooms);
         list->expandItem(list->model()->find(rooms[place]));
-        selectAgain();
-        select();
+        restoreSelection();
+        updateSelection();
     };
-    const Background background({this, [this, rmno](const Fault &fault) {
-                                     reading.remove(rmno);
-                                     MivoUtil::showFaultMessage(fault);
-                                 }});
-    ask(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {whileOpen(), show});
+    const BackgroundScope background({this, [this, rmno](const Fault &fault) {
+                                          loadingRooms.remove(rmno);
+                                          MivoUtil::showFaultMessage(fault);
+                                      }});
+    ask(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {openContext(), show});
 }
 
 void CheckinInfo::showRows()
@@ -354,7 +357,7 @@ void CheckinInfo::showRows()
         if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
             list->setColumns(reservationColumns);
         list->setRows(rooms);
-        return select();
+        return updateSelection();
     }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
@@ -373,20 +376,21 @@ void CheckinInfo::showRows()
         break;
     case Lines:
         list->setRows(lines);
-        selectAgain();
+        restoreSelection();
     }
-    select();
+    updateSelection();
 }
 
 // The lines that were just posted or changed.
-void CheckinInfo::selectAgain()
+void CheckinInfo::restoreSelection()
 {
-    if (reselected.isEmpty())
+    if (linesToReselect.isEmpty())
         return;
-    list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
+    list->selectWhere(
+        [this](const QVariant &line) { return linesToReselect.contains(value(line, "id").value<Num>()); });
 }
 
-void CheckinInfo::post()
+void CheckinInfo::postCharge()
 {
     if (curRmBtnBar->selectedIndex() == 1) {
         setScope(false);
@@ -396,11 +400,11 @@ void CheckinInfo::post()
 }
 
 // The account on the other side of a transfer.
-void CheckinInfo::openOther(Num accnt)
+void CheckinInfo::openOtherAccount(Num accnt)
 {
-    FMasterFacadeService::findAbstractByMasterId({}, accnt, {whileOpen(), [](const std::optional<FMasterDto> &other) {
+    FMasterFacadeService::findAbstractByMasterId({}, accnt, {openContext(), [](const std::optional<FMasterDto> &other) {
                                                                  if (other)
-                                                                     Views::openClient(StayDesk::screenOf(*other),
+                                                                     Views::openClient(StayDesk::screenFor(*other),
                                                                                        QVariant::fromValue(*other));
                                                                  else
                                                                      TheAlert::show(Language::text("stay_gone"));
@@ -408,20 +412,21 @@ void CheckinInfo::openOther(Num accnt)
 }
 
 // Totals follow the selection.
-void CheckinInfo::select()
+void CheckinInfo::updateSelection()
 {
     // What a room's lines are is known once it is open.
     bool isReading = false;
     for (const auto &row : list->selectedItems())
-        if (isUnread(row)) {
-            openRoom(row);
+        if (isNotLoaded(row)) {
+            fetchRoomLines(row);
             isReading = true;
         }
     if (isReading)
         return;
-    chosen = chosenLines(lines, list->selectedItems());
-    showTotals(isWholeReservation() && chosen.isEmpty() ? FolioTotals::ofRooms(rooms)
-                                                        : FolioTotals::of(chosen.isEmpty() ? lines : chosen));
+    currentSelection = selectedLines(lines, list->selectedItems());
+    showTotals(isWholeReservation() && currentSelection.isEmpty()
+                   ? FolioTotals::ofRooms(rooms)
+                   : FolioTotals::of(currentSelection.isEmpty() ? lines : currentSelection));
     actions->refresh();
 }
 
@@ -436,28 +441,29 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
     pages->showTotalRecords(pages->getTotalPage() > 1); // else these are all
     // Of some lines, or of one page of them, it isn't what the guest owes.
     const bool isPage = !isWholeReservation() && pages->getTotalPage() > 1;
-    sumOf->setText(sum.lines == all ? Language::text(isPage ? "folio_page_balance" : "balance")
-                                    : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
+    balanceCaption->setText(sum.lines == all
+                                ? Language::text(isPage ? "folio_page_balance" : "balance")
+                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
 }
 
-FolioView CheckinInfo::view() const
+FolioView CheckinInfo::folioView() const
 {
     return {*stay,
             curRmBtnBar->selectedIndex() == 0,
             allBtnBar->selectedIndex() == 1,
-            chosen,
+            currentSelection,
             hasSettlements,
             stay->isHistory(),
             balance,
-            isNews,
+            isAutoSelected,
             isWholeReservation() ? rooms.isEmpty() : lines.isEmpty()};
 }
 
-void CheckinInfo::askSettlements()
+void CheckinInfo::fetchSettlements()
 {
-    const Unheard background;
+    const IgnoreFailures background;
     AccountFacadeService::listAccountClose(stay->masterBase.id,
-                                           {whileOpen(), latestSettlements([this](const QVariantList &settlements) {
+                                           {openContext(), latestSettlements([this](const QVariantList &settlements) {
                                                 hasSettlements = !settlements.isEmpty();
                                                 actions->refresh();
                                             })});

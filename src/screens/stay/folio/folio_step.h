@@ -23,48 +23,48 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
-    QString memberUse() const override { return QStringLiteral("account"); }
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
     // What can be done here, for the keys of the screen.
     ActionList *const actions;
     // A charge for this room, whatever is shown.
-    void post();
+    void postCharge();
 
 private:
     enum Grouping { ByRoom, ByCode, Lines };
     Grouping grouping() const;
-    void begin();
-    void rest();
-    void chooseView();
+    void resetView();
+    void moveFocusToList();
+    void selectDefaultView();
     void setScope(bool linked);
-    void nameScopes();
+    void updateScopeLabels();
     void showRows();
-    void select();
-    void selectAgain();
+    void updateSelection();
+    void restoreSelection();
     void showTotals(const FolioTotals &sum);
-    void openOther(Num accnt);
-    void askSettlements();
+    void openOtherAccount(Num accnt);
+    void fetchSettlements();
     // A reservation has too many lines to ask for all of them.
     bool isWholeReservation() const;
-    void listRooms();
-    Reply<Fault> unread();
-    void openRoom(const QVariant &room);
-    FolioView view() const;
+    void fetchRooms();
+    Callback<Fault> loadFailureHandler();
+    void fetchRoomLines(const QVariant &room);
+    FolioView folioView() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *list;
     PageBar *pages;
-    QLabel *outdated;
-    QLabel *sumOf;
+    QLabel *outdatedWarning;
+    QLabel *balanceCaption;
     QList<QLabel *> totals;
     QList<AccountTransRmDto> lines; // of this page
     QVariantList rooms;             // of the whole reservation
-    Latest latest, latestSettlements;
-    QSet<QString> reading; // rooms whose lines are on their way
+    StaleReplyFilter latest, latestSettlements;
+    QSet<QString> loadingRooms; // rooms whose lines are on their way
     int shownColumns = -1;
-    Num ownRoomOf; // the linked stay of which only this room is shown
-    QList<AccountTransRmDto> chosen;
+    Num singleRoomStayId; // the linked stay of which only this room is shown
+    QList<AccountTransRmDto> currentSelection;
     bool hasSettlements = false;
     std::optional<Money> balance; // more recent than the record
-    bool isNews = false;          // nobody chose the lines that are selected
-    QList<Num> reselected;        // after lines were posted
+    bool isAutoSelected = false;  // nobody chose the lines that are selected
+    QList<Num> linesToReselect;   // after lines were posted
 };

@@ -6,30 +6,30 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-static const QString offeredDocument = QStringLiteral("document"); // the one that was read last
+static const QString scanNoticeName = QStringLiteral("document"); // the one that was read last
 
-void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take, const char *question,
-                   const Reply<> &share, const Reply<> &decline)
+void showScanNotice(const QString &ofWhom, const QString &inPlaceOf, const Callback<> &take, const char *question,
+                    const Callback<> &share, const Callback<> &decline)
 {
     QList<NoticeBar::Answer> answers{{"yesLabel", take}, {"noLabel", decline}};
     if (share)
         answers.insert(1, {"add_one_house", share});
-    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf), answers,
-                   NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf),
+                          answers, NoticeBar::WaitingGuest);
 }
 
-void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same)
+void showRenameNotice(const QString &name, const QString &former, const Callback<> &other, const Callback<> &same)
 {
-    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text("guest_is_another"), name, former),
-                   {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text("guest_is_another"), name, former),
+                          {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
 }
 
-void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
+void removeScanNotice() { NoticeBar::removeNotice(scanNoticeName); }
 
-std::function<void()> setDocumentAside()
+std::function<void()> suspendScanNotice()
 {
-    const auto notice = NoticeBar::setAside(offeredDocument);
-    return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::say(notice); };
+    const auto notice = NoticeBar::extractNotices(scanNoticeName);
+    return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
@@ -38,14 +38,14 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     , wantsPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        isAsked = true;
+        isScanRequested = true;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
-    photoLate.setSingleShot(true);
-    connect(&photoLate, &QTimer::timeout, this, &DocumentScanner::givePhotoUp);
+    photoTimeout.setSingleShot(true);
+    connect(&photoTimeout, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
 }
 
-std::shared_ptr<DocumentScanner::Documents> DocumentScanner::ofAllForms()
+std::shared_ptr<DocumentScanner::Documents> DocumentScanner::sharedDocuments()
 {
     static std::weak_ptr<Documents> kept;
     auto documents = kept.lock();
@@ -57,73 +57,74 @@ std::shared_ptr<DocumentScanner::Documents> DocumentScanner::ofAllForms()
 void DocumentScanner::open(QObject *now)
 {
     owner = now;
-    connect(now, &QObject::destroyed, this, &DocumentScanner::endUnused);
-    photosDue.isEmpty() ? connectAnew() : lookForDocuments(); // over the line on which they come
+    connect(now, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
+    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // over the line on which they come
 }
 
 // Whoever leaves the form doesn't leave the photo behind.
-void DocumentScanner::endUnused()
+void DocumentScanner::disconnectIfUnused()
 {
-    if (!owner && photosDue.isEmpty())
-        letGo();
+    if (!owner && pendingPhotos.isEmpty())
+        disconnectDevice();
 }
 
-void DocumentScanner::connectAnew()
+void DocumentScanner::reconnect()
 {
-    photoLate.stop();
+    photoTimeout.stop();
     if (!owner) {
-        photosDue.clear();
-        return endUnused();
+        pendingPhotos.clear();
+        return disconnectIfUnused();
     }
     // Photos that were asked for don't come any more once the connection is lost.
-    hold(
-        IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { answered(reply); },
+    connectDevice(
+        IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
-            photoLate.stop();
-            photosDue.clear();
-            Q_EMIT offered({});
-            endUnused();
+            photoTimeout.stop();
+            pendingPhotos.clear();
+            Q_EMIT documentsFound({});
+            disconnectIfUnused();
         });
-    photosDue.isEmpty() ? lookForDocuments() : fetchPhoto();
+    pendingPhotos.isEmpty() ? requestDocuments() : fetchNextPhoto();
 }
 
-void DocumentScanner::lookForDocuments()
+void DocumentScanner::requestDocuments()
 {
-    if (option("walkin", "auto_check_interface_status") == u"F")
+    if (optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
-    send(IntSocketUtil::scanIdCard("E", number), [this] { isAsked = false; }); // what is laid down earlier is read
+    send(IntSocketUtil::scanIdCard("E", number),
+         [this] { isScanRequested = false; }); // what is laid down earlier is read
 }
 
-void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
+void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
 {
     if (!wantsPhotos || idNo.isEmpty())
         return;
-    photosDue.append({idNo, waiting});
-    if (photosDue.size() == 1)
-        fetchPhoto();
-    QTimer::singleShot(patience, this, [this, idNo] {
-        for (auto &photo : photosDue)
+    pendingPhotos.append({idNo, waiting});
+    if (pendingPhotos.size() == 1)
+        fetchNextPhoto();
+    QTimer::singleShot(timeout, this, [this, idNo] {
+        for (auto &photo : pendingPhotos)
             if (photo.idNo == idNo)
-                photo.waiting.reset();
+                photo.saveHold.reset();
     });
 }
 
 // The device doesn't say whose photo it sends, so one is on its way at a time.
-void DocumentScanner::fetchPhoto()
+void DocumentScanner::fetchNextPhoto()
 {
-    if (photosDue.isEmpty())
-        return endUnused();
-    if (send(IntSocketUtil::scanIdCardPic(photosDue.first().idNo)))
-        photoLate.start(patience);
+    if (pendingPhotos.isEmpty())
+        return disconnectIfUnused();
+    if (send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo)))
+        photoTimeout.start(timeout);
     else
-        photosDue.clear();
+        pendingPhotos.clear();
 }
 
 // What still comes over this connection may be the photo that stayed away.
-void DocumentScanner::givePhotoUp()
+void DocumentScanner::abandonPhoto()
 {
-    photosDue.removeFirst();
-    connectAnew();
+    pendingPhotos.removeFirst();
+    reconnect();
 }
 
 QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
@@ -135,24 +136,24 @@ QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay
     return found;
 }
 
-void DocumentScanner::answered(const DeviceReply &reply)
+void DocumentScanner::handleReply(const DeviceReply &reply)
 {
-    setState(reply.isSuccess() ? QString() : reply.rest());
+    setState(reply.isSuccess() ? QString() : reply.message());
     if (!reply.isSuccess()) {
-        Q_EMIT offered({});
-        if (photoLate.isActive()) // it may have been the photo
-            givePhotoUp();
+        Q_EMIT documentsFound({});
+        if (photoTimeout.isActive()) // it may have been the photo
+            abandonPhoto();
         else // nothing lies there, and the next document is laid down now
-            isAsked = true;
+            isScanRequested = true;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
-        if (!photoLate.isActive())
+        if (!photoTimeout.isActive())
             return;
-        photoLate.stop();
-        if (const auto due = photosDue.takeFirst(); documents->contains(due.idNo))
+        photoTimeout.stop();
+        if (const auto due = pendingPhotos.takeFirst(); documents->contains(due.idNo))
             (*documents)[due.idNo].pic = *photo;
-        return fetchPhoto();
+        return fetchNextPhoto();
     }
     if (!owner) // whoever lays it down now means another form
         return;
@@ -160,7 +161,7 @@ void DocumentScanner::answered(const DeviceReply &reply)
     for (const auto &guest : guests)
         if (!documents->contains(guest.idNo))
             documents->insert(guest.idNo, guest);
-    Q_EMIT offered(guests);
-    if (std::exchange(isAsked, true) && !guests.isEmpty())
-        Q_EMIT scanned(guests.first());
+    Q_EMIT documentsFound(guests);
+    if (std::exchange(isScanRequested, true) && !guests.isEmpty())
+        Q_EMIT documentScanned(guests.first());
 }

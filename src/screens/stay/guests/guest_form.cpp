@@ -1,7 +1,7 @@
 #include "screens/stay/guests/guest_form.h"
 
-#include "hotel/guest/known_guest.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/guest/guest_matching.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
@@ -22,32 +22,33 @@ QByteArray pathOf(QByteArrayView name)
 
 const FieldRules stay{.locks = {"stay"}};
 
-FormField guestRow(const char *name, QWidget *control, const FieldRules &rules = {})
+FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
-    return {pathOf(name), MasterUtil::captionOf(name), control, rules};
+    return {pathOf(name), MasterUtil::fieldCaptionKey(name), control, rules};
 }
 
 FormField sexField()
 {
     auto *sex = new SexButtonBar;
-    sex->isAsked = true;
-    return guestRow("sex", sex, {.locks = {"stay"}, .edited = [sex] { acceptField(sex); }});
+    sex->allowsNoSelection = true;
+    return makeGuestField("sex", sex, {.locks = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
 }
 
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
-    : name(guestRow("name", name, stay))
-    , idCode(guestRow("idCode", new CodeBaseInput("idcode"), stay))
-    , idNo(guestRow("idNo", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}))
-    , nation(
-          guestRow("nation", new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay))
-    , mobile(guestRow("mobile", mobileLine(), stay))
-    , memberNo(guestRow("masterBase.memberNo", new CardNumberInput,
-                        {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}))
+    : name(makeGuestField("name", name, stay))
+    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), stay))
+    , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .locks = {"stay"}}))
+    , nation(makeGuestField("nation",
+                            new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay))
+    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), stay))
+    , memberNo(
+          makeGuestField("masterBase.memberNo", new CardNumberInput,
+                         {.permission = "recept!memberNo!input", .locks = {"stay", "card"}, .isSetByServer = true}))
 {
     // A number that is wrong for one kind of document may be right for another.
-    idCode.rules.edited = [number = idNo.control] { acceptField(number); };
+    idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };
 }
 
 GuestForm::GuestForm(SuggestDataInput *name)
@@ -56,79 +57,82 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , otherInfo(new QWidget)
 {
     const GuestFields guest(name);
-    main = new FieldTable(this, {
-                                    guest.name,
-                                    guestRow("name2", latinNameLine(), stay),
-                                    guest.idCode,
-                                    guest.idNo,
-                                    sexField(),
-                                    guestRow("birth", birthdayField()),
-                                    guest.nation,
-                                    guestRow("street", new QLineEdit, stay),
-                                    guest.mobile,
-                                    guestRow("email", latinLine(), stay),
-                                    guest.memberNo,
-                                });
-    other = new FieldTable(this, {
-                                     guestRow("language", new CodeBaseInput("language")),
-                                     guestRow("race", new CodeBaseInput("race")),
-                                     guestRow("interest", new QLineEdit),
-                                     guestRow("masterBase.amenities", new CodeBaseInput("amenities")),
-                                     guestRow("plateNo", new QLineEdit),
-                                 });
-    main->form(2).attachTo(mainInfo);
-    other->form(2).attachTo(otherInfo);
+    mainFields = new FieldTable(this, {
+                                          guest.name,
+                                          makeGuestField("name2", makeLatinNameLineEdit(), stay),
+                                          guest.idCode,
+                                          guest.idNo,
+                                          sexField(),
+                                          makeGuestField("birth", makeBirthdayField()),
+                                          guest.nation,
+                                          makeGuestField("street", new QLineEdit, stay),
+                                          guest.mobile,
+                                          makeGuestField("email", makeLatinLineEdit(), stay),
+                                          guest.memberNo,
+                                      });
+    otherFields = new FieldTable(this, {
+                                           makeGuestField("language", new CodeBaseInput("language")),
+                                           makeGuestField("race", new CodeBaseInput("race")),
+                                           makeGuestField("interest", new QLineEdit),
+                                           makeGuestField("masterBase.amenities", new CodeBaseInput("amenities")),
+                                           makeGuestField("plateNo", new QLineEdit),
+                                       });
+    mainFields->form(2).attachTo(mainInfo);
+    otherFields->form(2).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);
-    for (auto *fields : {main, other})
+    for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
-        showMore(!mainInfo->isHidden());
+        showMoreFields(!mainInfo->isHidden());
         nextField(this, this)->setFocus(Qt::TabFocusReason);
     });
-    showMore(false);
+    showMoreFields(false);
 }
 
-void GuestForm::showMore(bool more)
+void GuestForm::showMoreFields(bool more)
 {
     mainInfo->setVisible(!more);
     otherInfo->setVisible(more);
     setText(moreBtn, more ? "guest_info1_title" : "more");
 }
 
-FieldTable *GuestForm::tableOf(QByteArrayView name) const { return main->control(pathOf(name)) ? main : other; }
+FieldTable *GuestForm::tableWith(QByteArrayView name) const
+{
+    return mainFields->control(pathOf(name)) ? mainFields : otherFields;
+}
 
-QWidget *GuestForm::control(QByteArrayView name) const { return tableOf(name)->control(pathOf(name)); }
+QWidget *GuestForm::control(QByteArrayView name) const { return tableWith(name)->control(pathOf(name)); }
 
-QString GuestForm::text(QByteArrayView name) const { return tableOf(name)->text(pathOf(name)); }
+QString GuestForm::text(QByteArrayView name) const { return tableWith(name)->text(pathOf(name)); }
 
 void GuestForm::show(const FMasterDto &guest)
 {
-    for (auto *fields : {main, other})
+    for (auto *fields : {mainFields, otherFields})
         fields->show(guest);
 }
 
-void GuestForm::follow(const FMasterDto &guest)
+void GuestForm::showExternalChanges(const FMasterDto &guest)
 {
-    for (auto *fields : {main, other})
-        fields->follow(guest);
+    for (auto *fields : {mainFields, otherFields})
+        fields->showExternalChanges(guest);
 }
 
-void GuestForm::take(FMasterDto &guest)
+void GuestForm::writeTo(FMasterDto &guest)
 {
-    for (auto *fields : {main, other})
-        fields->take(guest);
+    for (auto *fields : {mainFields, otherFields})
+        fields->writeTo(guest);
 }
 
-void GuestForm::lock(const StayLocks &locks)
+void GuestForm::lock(const StayFieldLocks &locks)
 {
-    main->lock("stay", locks.all);
-    main->lock("card", locks.card);
+    mainFields->lock("stay", locks.all);
+    mainFields->lock("card", locks.card);
 }
 
 void GuestForm::acceptValues()
 {
-    for (auto *fields : {main, other})
-        fields->acceptValues();
+    for (auto *fields : {mainFields, otherFields})
+        fields->clearValueErrors();
 }
 
 void GuestForm::setMeasures(const FormLayout::Measures &measures)

@@ -5,7 +5,7 @@
 
 class QPushButton;
 class SuggestDataInput;
-struct StayLocks;
+struct StayFieldLocks;
 
 // The fields that every form of a guest has. The reason "stay" locks them, and "card" the card of an order.
 struct GuestFields
@@ -26,7 +26,7 @@ public:
 
     // Shows the fields that are asked for less often in place of the others, and back.
     QPushButton *const moreBtn;
-    void showMore(bool more);
+    void showMoreFields(bool more);
 
     // Fields are named as in MasterUtil::guestField().
     QWidget *control(QByteArrayView name) const;
@@ -36,10 +36,10 @@ public:
     // A field that has the value already keeps its cursor.
     void show(const FMasterDto &guest);
     // What the user didn't touch stays as it came.
-    void take(FMasterDto &guest);
+    void writeTo(FMasterDto &guest);
     // The same guest again: what was refused as it was left is still to be mended.
-    void follow(const FMasterDto &guest);
-    void lock(const StayLocks &locks);
+    void showExternalChanges(const FMasterDto &guest);
+    void lock(const StayFieldLocks &locks);
     void acceptValues();
     // For a screen that has less room.
     void setMeasures(const FormLayout::Measures &measures);
@@ -48,8 +48,8 @@ Q_SIGNALS:
     void edited();
 
 private:
-    FieldTable *tableOf(QByteArrayView name) const;
+    FieldTable *tableWith(QByteArrayView name) const;
 
     QWidget *const mainInfo, *const otherInfo;
-    FieldTable *main, *other;
+    FieldTable *mainFields, *otherFields;
 };

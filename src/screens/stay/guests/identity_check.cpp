@@ -8,7 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/same_id_panel.h"
 #include "ui/panels/fault_message.h"
@@ -17,51 +17,54 @@
 
 IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn, bool onlyNational)
     : stay(stay)
-    , comeIn(comeIn)
-    , onlyNational(onlyNational)
+    , checksInOnSave(comeIn)
+    , checksOnlyNationalIds(onlyNational)
 {}
 
-bool IdentityCheck::hasNationalKind(const MasterGuest &guest)
+bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
 {
-    const auto national = option("profile", "cn_id_code");
+    const auto national = optionValue("profile", "cn_id_code");
     return guest.idCode == (national.isEmpty() ? QStringLiteral("01") : national);
 }
 
 bool IdentityCheck::isInHouse() const
 {
-    const auto &sta = stay.shared()->masterBase.sta;
-    return sta == StaySta::IN_HOUSE || (comeIn && sta == StaySta::RESERVED);
+    const auto &sta = stay.sharedRecord()->masterBase.sta;
+    return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 
 // The hotel wants nobody who is in the house to come once more.
-bool IdentityCheck::isOnce() const { return isInHouse() && option("walkin", "allow_same_idno_f") == u"F"; }
-
-void IdentityCheck::askValidity(const FMasterDto &guest)
+bool IdentityCheck::rejectsDuplicateIds() const
 {
-    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalKind(guest.masterGuest) ||
-        !isOn("system", "cn_id_check"))
+    return isInHouse() && optionValue("walkin", "allow_same_idno_f") == u"F";
+}
+
+void IdentityCheck::validateIdNo(const FMasterDto &guest)
+{
+    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
+        !isOptionOn("system", "cn_id_check"))
         return;
-    const LookUp background(this);
+    const LookupScope background(this);
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
-                                             {this, [this, guest, open = asking()](const QVariantMap &holder) {
+                                             {this, [this, guest, open = holdSave()](const QVariantMap &holder) {
                                                   if (!holder.isEmpty())
                                                       return;
-                                                  unknown.insert(guest.masterGuest.idNo);
-                                                  Q_EMIT refused(guest, Language::text("card_no_exception"));
+                                                  invalidIdNos.insert(guest.masterGuest.idNo);
+                                                  Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
                                               }});
 }
 
-void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::fetchGuestInfo(const FMasterDto &guest, bool hasDocument)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
-    const LookUp background(this);
-    askMembers(guest);
-    askProfile(guest, hasDocument);
-    askOtherStays(guest);
+    const LookupScope background(this);
+    fetchMembers(guest);
+    fetchKnownGuest(guest, hasDocument);
+    fetchOtherStays(guest);
 }
 
-void IdentityCheck::askMembers(const FMasterDto &guest)
+void IdentityCheck::fetchMembers(const FMasterDto &guest)
 {
     MemberQueryDto query;
     query.idNo = guest.masterGuest.idNo;
@@ -73,22 +76,22 @@ void IdentityCheck::askMembers(const FMasterDto &guest)
                                                                }});
 }
 
-void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::fetchKnownGuest(const FMasterDto &guest, bool hasDocument)
 {
     const auto idNo = guest.masterGuest.idNo;
-    findProfile(idNo, {this, [=, this](const QVariant &profile) {
-                           if (!profile.isNull())
-                               return void(Q_EMIT found(guest, GuestSource::Profile, profile));
-                           const LookUp background(this);
-                           if (!hasDocument)
-                               GuestInfoFacadeService::validateIdCardNo(
-                                   idNo, {this, [=, this](const QVariantMap &holder) {
-                                              Q_EMIT found(guest, GuestSource::IdNumber, holder);
-                                          }});
-                       }});
+    fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
+                            if (!profile.isNull())
+                                return void(Q_EMIT guestFound(guest, GuestSource::Profile, profile));
+                            const LookupScope background(this);
+                            if (!hasDocument)
+                                GuestInfoFacadeService::validateIdCardNo(
+                                    idNo, {this, [=, this](const QVariantMap &holder) {
+                                               Q_EMIT guestFound(guest, GuestSource::IdNumber, holder);
+                                           }});
+                        }});
 }
 
-void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &found, bool isComing)
+void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &found, bool isComing)
 {
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, {this, [=](const QVariantMap &answer) {
@@ -98,40 +101,40 @@ void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &foun
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
                        // The next fields are being typed already, and the name may be missing.
-                       NoticeBar::say("blacklist" + idNo,
-                                      value(profile, "guestBase.name").toString() + ": " +
-                                          Language::text("note_guest_in_blacklist") +
-                                          (reason.isEmpty() ? reason : '[' + reason + ']'),
-                                      {}, NoticeBar::WaitingGuest);
+                       NoticeBar::showNotice("blacklist" + idNo,
+                                             value(profile, "guestBase.name").toString() + ": " +
+                                                 Language::text("note_guest_in_blacklist") +
+                                                 (reason.isEmpty() ? reason : '[' + reason + ']'),
+                                             {}, NoticeBar::WaitingGuest);
                    }
                }});
 }
 
-void IdentityCheck::lookAgain(const FMasterDto &guest)
+void IdentityCheck::recheckOtherStays(const FMasterDto &guest)
 {
-    if (isOnce() && !livesElsewhere(guest))
-        askOtherStays(guest, true); // of reservations the user has heard
+    if (rejectsDuplicateIds() && !isInOtherRoom(guest))
+        fetchOtherStays(guest, true); // of reservations the user has heard
 }
 
-void IdentityCheck::askOtherStays(const FMasterDto &guest, bool onlyInHouse)
+void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
 {
     const auto idNo = guest.masterGuest.idNo;
-    if (isKnown(guest))
+    if (isIdNoUnchanged(guest))
         return;
-    taken.remove(idNo);
-    const LookUp background(this);
-    const auto open = std::make_shared<std::shared_ptr<void>>(asking());
+    duplicateIdNos.remove(idNo);
+    const LookupScope background(this);
+    const auto open = std::make_shared<std::shared_ptr<void>>(holdSave());
     QTimer::singleShot(3000, this, [late = std::weak_ptr(open)] { // no save waits longer for a slow hotel
         if (const auto open = late.lock())
             open->reset();
     });
-    MasterIdNoLiving::find(
+    MasterIdNoLiving::fetchStays(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, onlyInHouse, open](QVariantList stays) {
              const auto isIn = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
              // Two who share the room may change places.
              stays.removeIf([&](const QVariant &row) {
-                 const auto *own = StayDesk::guestOf(*stay, value(row, "id").toDouble());
+                 const auto *own = StayDesk::findGuest(*stay, value(row, "id").toDouble());
                  return (own && own->masterGuest.idNo != idNo) || (onlyInHouse && !isIn(row));
              });
              // By the time of a late answer the guest may be checked in, and is found, or have another number.
@@ -142,75 +145,76 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest, bool onlyInHouse)
              const auto now = std::ranges::find_if(guests, isGuest);
              if (stays.isEmpty() || now == guests.end())
                  return;
-             if (isOnce() && std::ranges::any_of(stays, isIn))
-                 taken.insert(idNo);
-             const bool isTaken = isRefused(*now); // whose kind of document may be known by now
+             if (rejectsDuplicateIds() && std::ranges::any_of(stays, isIn))
+                 duplicateIdNos.insert(idNo);
+             const bool isTaken = isIdNoRejected(*now); // whose kind of document may be known by now
              if (isTaken)
-                 Q_EMIT refused(guest, Language::text(whyRefused(guest)));
+                 Q_EMIT idNoRejected(guest, Language::text(rejectionText(guest)));
              // The next fields are being typed already.
-             MasterIdNoLiving::tell("note_produce_rema", idNo, stays,
-                                    isTaken ? Language::text(whyRefused(guest, "system_set_no_one_card_to_more_house"))
-                                            : QString());
+             MasterIdNoLiving::showNotice(
+                 "note_produce_rema", idNo, stays,
+                 isTaken ? Language::text(rejectionText(guest, "system_set_no_one_card_to_more_house")) : QString());
          }});
 }
 
-std::shared_ptr<void> IdentityCheck::asking()
+std::shared_ptr<void> IdentityCheck::holdSave()
 {
-    auto open = asked.lock();
+    auto open = saveHold.lock();
     if (!open)
         open = {this, [self = QPointer(this)](void *) {
                     if (self)
-                        QMetaObject::invokeMethod(self, &IdentityCheck::goOn, Qt::QueuedConnection);
+                        QMetaObject::invokeMethod(self, &IdentityCheck::resumeSave, Qt::QueuedConnection);
                 }};
-    asked = open;
+    saveHold = open;
     return open;
 }
 
-void IdentityCheck::whenKnown(const Reply<> &goOn)
+void IdentityCheck::runWhenChecked(const Callback<> &goOn)
 {
-    if (asked.expired())
+    if (saveHold.expired())
         return goOn();
-    save = goOn;
-    QTimer::singleShot(10000, this, latestSave([this] { std::exchange(save, {})(); }));
+    pendingSave = goOn;
+    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSave, {})(); }));
 }
 
-void IdentityCheck::goOn()
+void IdentityCheck::resumeSave()
 {
-    if (asked.expired())
-        std::exchange(save, {})();
+    if (saveHold.expired())
+        std::exchange(pendingSave, {})();
 }
 
-void IdentityCheck::forget(const QString &idNo)
+void IdentityCheck::discardResults(const QString &idNo)
 {
-    if (taken.remove(idNo))
-        Q_EMIT freed(idNo);
-    MasterIdNoLiving::takeBack(idNo);
+    if (duplicateIdNos.remove(idNo))
+        Q_EMIT idNoReleased(idNo);
+    MasterIdNoLiving::removeNotice(idNo);
 }
 
-bool IdentityCheck::livesElsewhere(const FMasterDto &guest) const
+bool IdentityCheck::isInOtherRoom(const FMasterDto &guest) const
 {
-    return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);
+    return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoUnchanged(guest);
 }
 
-bool IdentityCheck::isRefused(const FMasterDto &guest) const
+bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
 {
-    return livesElsewhere(guest) && (!onlyNational || MasterUtil::hasNationalId(guest.masterGuest));
+    return isInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
-const char *IdentityCheck::whyRefused(const FMasterDto &guest, const char *usual) const
+const char *IdentityCheck::rejectionText(const FMasterDto &guest, const char *usual) const
 {
     const auto has = [&](const FMasterDto &each) { return each.masterGuest.idNo == guest.masterGuest.idNo; };
     return has(*stay) + std::ranges::count_if(stay->masterLiveList, has) > 1 ? "number_of_sharer" : usual;
 }
 
-bool IdentityCheck::isImpossible(const FMasterDto &guest) const
+bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const
 {
-    return hasNationalKind(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
+    return hasNationalIdType(guest.masterGuest) && invalidIdNos.contains(guest.masterGuest.idNo) &&
+           !isIdNoUnchanged(guest);
 }
 
-bool IdentityCheck::isKnown(const FMasterDto &guest) const
+bool IdentityCheck::isIdNoUnchanged(const FMasterDto &guest) const
 {
     auto before = stay.loaded();
-    const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(before, guest.masterBase.id);
+    const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(before, guest.masterBase.id);
     return known && known->masterGuest.idNo == guest.masterGuest.idNo;
 }

@@ -2,7 +2,7 @@
 
 #include "base/constants.h"
 #include "device/commands.h"
-#include "hotel/member/card_record.h"
+#include "hotel/member/member_card_data.h"
 #include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -12,31 +12,31 @@ MemberCardReader::MemberCardReader()
     : DeviceButton("member", "readCard")
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        latest.forget();
+        latest.discardPending();
         send(IntSocketUtil::memCard("4"));
     });
 }
 
 void MemberCardReader::open(QObject *owner)
 {
-    latest.forget();
-    hold(
-        IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { answered(reply); },
+    latest.discardPending();
+    connectDevice(
+        IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
-            isLooking = false;
-            due.reset();
+            isProbingReader = false;
+            saveHold.reset();
         });
-    isLooking = send(IntSocketUtil::memCard("4"));
+    isProbingReader = send(IntSocketUtil::memCard("4"));
 }
 
 // "SUCCESS", "4" and what stands on the card; or a message in place of the "4".
-void MemberCardReader::answered(const DeviceReply &reply)
+void MemberCardReader::handleReply(const DeviceReply &reply)
 {
     // Somebody else wrote a card.
     if (reply.field(2) == u"3")
         return;
-    const bool looked = std::exchange(isLooking, false);
-    const auto asked = looked ? nullptr : std::exchange(due, {});
+    const bool looked = std::exchange(isProbingReader, false);
+    const auto asked = looked ? nullptr : std::exchange(saveHold, {});
     const bool isRead = reply.field(2) == u"4";
     const auto said = reply.field(isRead ? 3 : 2);
     if (!isRead && (looked || said == StaticConst::SERVER_NOT_START))
@@ -44,17 +44,17 @@ void MemberCardReader::answered(const DeviceReply &reply)
     setState();
     if (looked || said.isEmpty())
         return;
-    isRead &&reply.isSuccess() ? take(said, asked) : void(TheAlert::show(said));
+    isRead &&reply.isSuccess() ? readCardText(said, asked) : void(TheAlert::show(said));
 }
 
-void MemberCardReader::take(const QString &text, const std::shared_ptr<void> &due)
+void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<void> &due)
 {
     const auto refuse = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto take = [=, this, open = due](const std::optional<SysOption> &provider) {
         const auto card =
-            CardRecord::of(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
-        if (card.fault)
-            return refuse(card.fault);
+            MemberCardData::parse(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
+        if (card.errorKey)
+            return refuse(card.errorKey);
         if (!card.cardNo.isEmpty())
             return findMember(card.cardNo, open);
         CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(),

@@ -13,16 +13,16 @@ public:
     // Looks whether the reader is there; a card that lies on it stays unread.
     void open(QObject *owner);
 
-    std::shared_ptr<void> due; // goes when it is known whose card it is
+    std::shared_ptr<void> saveHold; // goes when it is known whose card it is
 
 Q_SIGNALS:
     void cardRead(const MemberWithCardDto &member);
 
 private:
-    void answered(const DeviceReply &reply);
-    void take(const QString &text, const std::shared_ptr<void> &due);
+    void handleReply(const DeviceReply &reply);
+    void readCardText(const QString &text, const std::shared_ptr<void> &due);
     void findMember(const QString &cardNo, const std::shared_ptr<void> &due);
 
-    bool isLooking = false;
-    Latest latest;
+    bool isProbingReader = false;
+    StaleReplyFilter latest;
 };

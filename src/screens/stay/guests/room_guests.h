@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/occasion.h"
+#include "base/user_action.h"
+#include "hotel/guest/document_owner.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/whose_document.h"
 #include "screens/stay/record/shown_stay.h"
 
 class CardNumberInput;
@@ -13,17 +13,17 @@ struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
 // The part of a form that has the guests, for the screen that saves them.
-class GuestEntry
+class GuestEditor
 {
 public:
-    virtual ~GuestEntry() = default;
+    virtual ~GuestEditor() = default;
     virtual const FMasterDto &shownGuest() = 0;
     // Goes on when all is known of them that was asked.
-    virtual void confirm(const Reply<> &allowed) = 0;
+    virtual void confirm(const Callback<> &allowed) = 0;
     // What they were read from, by number, with the photos that have come.
     virtual QHash<QString, ScannedGuest> documents() const = 0;
     // The documents are where they belong.
-    virtual void saved(const FMasterDto &answer) = 0;
+    virtual void handleSaved(const FMasterDto &answer) = 0;
 };
 
 // Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
@@ -49,47 +49,47 @@ class RoomGuests : public QObject
 
 public:
     // Where the forms differ.
-    struct Ways
+    struct Options
     {
-        std::function<void()> take{}; // writes into the guests what was typed
-        std::function<int()> shown{}; // whom the user is with
+        std::function<void()> applyInput{};  // writes into the guests what was typed
+        std::function<int()> currentGuest{}; // whom the user is with
         // What turns to the room that the document's guest belongs to; nothing where it is this one. It may have been
         // laid down for the guests of another one, which is named by its stay.
-        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> elsewhere{};
+        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> findRoomSwitch{};
         // Whoever lays down a document while the room is being saved comes for the next one.
         std::function<bool()> isSaving{};
-        int mostSharers = MasterUtil::mostSharers;
-        MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
-        bool asksAuthorities = true; // whether a number can be, where the hotel wants that
-        bool onlyNational = false;   // the number of another document may be in the house twice
-        bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
-        bool welcomesBack = false;   // says who was here before
-        bool comeIn = false;         // with the next save, who is still reserved
+        int maxSharers = MasterUtil::maxSharers;
+        MasterUtil::RequiredGuestFields requiredFields = MasterUtil::RequiredGuestField::Everything;
+        bool validatesWithAuthorities = true; // whether a number can be, where the hotel wants that
+        bool checksOnlyNationalIds = false;   // the number of another document may be in the house twice
+        bool offersMemberCards = false;    // who has a member's number may use the card, and isn't taken for its holder
+        bool showsReturningGuests = false; // says who was here before
+        bool checksInOnSave = false;       // with the next save, who is still reserved
         // The guests lay down their documents one after the other: each comes beside those who were seen here, and
         // takes after whom the user is with, not after the main guest.
-        bool inTurn = false;
+        bool isSequentialScan = false;
         // They stand in a line each. What isn't seen, address and birth, goes with another number.
-        bool inLines = false;
+        bool isOneLinePerGuest = false;
         // Whether somebody booked several of the rooms, and lives in one of them at most.
-        std::function<bool(const QString &name)> hasBooked{};
+        std::function<bool(const QString &name)> isMultiRoomBooker{};
     };
-    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
+    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &ways);
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
-    int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
+    int count() const { return int(stay.sharedRecord()->masterLiveList.size()) + 1; }
     // The guest that something was asked about, as they stand now; -1 when they are gone.
-    int find(const FMasterDto &asked);
+    int indexOf(const FMasterDto &asked);
     // The same by the number of a document.
-    int holderOf(const QString &idNo);
+    int indexOfIdNo(const QString &idNo);
     // Whoever comes next takes their place.
-    bool givesWay(int guest);
+    bool isReplaceable(int guest);
     // The user lets them in as they are named. Whoever was read meanwhile takes nobody's place unasked.
-    void keepNamed();
+    void keepNamedGuests();
 
     // The scanner reads as long as the owner lives. A document that was asked for is read at once; one that is only
     // laid down has its turn among the keys that wait.
-    void open(QObject *owner);
-    void read(const ScannedGuest &document) { read(document, {}, Seen); }
+    void openScanner(QObject *owner);
+    void readDocument(const ScannedGuest &document) { readDocument(document, {}, Visible); }
 
     // Somebody else in the room: whose document waits for an answer, or a guest with what most who travel together
     // share. Says so when it is full.
@@ -98,154 +98,155 @@ public:
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 
     // The guest is who was read from a document or chosen from a list.
-    void become(int guest, const QVariant &chosen);
-    void nameLeft(int guest);
-    void countryLeft(int guest);
+    void setIdentity(int guest, const QVariant &chosen);
+    void handleNameEdited(int guest);
+    void handleCountryEdited(int guest);
     // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
     // they are. A typed card stands in the record once its member was found.
-    void lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
+    void attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
     // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
-    void useCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
-    void useCard(const FMasterDto &guest, const MemberWithCardDto &read);
+    void applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
+    void applyCard(const FMasterDto &guest, const MemberWithCardDto &read);
 
     // How often the guest was here before.
     QString timesIn(int guest);
     // What the guest lacks first: the field and the text for it.
-    MasterUtil::GuestFault faultOf(int guest);
-    void confirm(const Reply<> &allowed);
+    MasterUtil::GuestFieldError validateGuest(int guest);
+    void confirm(const Callback<> &allowed);
     // Goes on once the documents that are being read are somebody's.
-    void whenRead(const Reply<> &goOn);
+    void runWhenScansDone(const Callback<> &goOn);
     // Held by what else a save waits for.
-    std::shared_ptr<void> asking();
+    std::shared_ptr<void> holdSave();
     // The stay is saved: the documents of its guests are where they belong.
-    void saved(const FMasterDto &answer);
+    void handleSaved(const FMasterDto &answer);
 
 Q_SIGNALS:
     void changed(int guest);
     // Whose document was read, while the user waited for that.
-    void came(int guest);
+    void guestScanned(int guest);
     // Somebody left the room or joined the others; `next` is to be shown.
     void countChanged(int next);
 
 private:
     // A guest keeps it until they are saved.
-    static QString nameOf(const FMasterDto &guest);
+    static QString guestKey(const FMasterDto &guest);
     // The same, unless they have another number.
-    int findWithNumber(const FMasterDto &asked);
+    int indexOfUnchangedIdNo(const FMasterDto &asked);
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
     // To the scanner.
-    void listen();
-    struct Scan
+    void connectScanner();
+    struct ScanRequest
     {
-        std::optional<FMasterDto> asked; // who waits for their document
-        std::shared_ptr<void> due;       // a save waits for it, too
-        Occasion pressed = Occasion::now();
+        std::optional<FMasterDto> guest; // who waits for their document
+        std::shared_ptr<void> saveHold;  // a save waits for it, too
+        UserAction userAction = UserAction::current();
     };
     // A document that is nobody's yet.
-    struct Waiting
+    struct PendingDocument
     {
         ScannedGuest document;
-        std::shared_ptr<Scan> scan{};
-        QString stay{};         // a question about its room came up before this one had its turn
-        bool isNext = false;    // for the room after that one
-        bool isOffered = false; // has had its turn, and waits for an answer
-        bool isAsked = false;   // takes the place only of whom the user lets go
+        std::shared_ptr<ScanRequest> request{};
+        QString stayKey{};              // a question about its room came up before this one had its turn
+        bool isForNextRoom = false;     // for the room after that one
+        bool isOffered = false;         // has had its turn, and waits for an answer
+        bool needsConfirmation = false; // takes the place only of whom the user lets go
         bool isInHouse = false;
     };
     // They have their turns in the order in which they were laid down, among the keys that wait, and none below a
     // question.
-    void wait(const std::shared_ptr<Waiting> &each);
-    void goOn();
-    void takeTurn(const std::shared_ptr<Waiting> &each);
+    void queueDocument(const std::shared_ptr<PendingDocument> &each);
+    void processPendingDocuments();
+    void processDocument(const std::shared_ptr<PendingDocument> &each);
     // Goes on with the Latin name, too, by which the guest may have been typed or booked.
-    void spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
+    void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
     // Whether the user sees whose place a document takes, is in the middle of typing the name there, or is asked.
-    enum Sight { Unseen, Seen, Typed, Asked };
-    void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight);
-    DocumentOwner ownerOf(const QVariantMap &document, Sight sight = Unseen, const std::shared_ptr<Scan> &scan = {});
-    GuestThere there(int guest);
+    enum FormState { Hidden, Visible, NameBeingTyped, Confirming };
+    void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState sight);
+    DocumentOwner findOwner(const QVariantMap &document, FormState sight = Hidden,
+                            const std::shared_ptr<ScanRequest> &scan = {});
+    PresentGuest presentGuest(int guest);
     // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
     // meant.
-    void lay(int guest, const std::function<void(ToldFacts &)> &event);
+    void updateFacts(int guest, const std::function<void(GuestFactLog &)> &event);
     // The same for what somebody else than the user knows.
-    void tell(int guest, const Telling &telling, Num innerCardNo = {});
+    void applyFacts(int guest, const GuestFacts &telling, Num innerCardNo = {});
     // Whose number was typed over somebody else.
-    void sayHolder(const MasterGuest &person, const QString &before);
-    void begin(int guest, const ToldFacts &earlier);
-    void followCountry(int guest, const QString &former);
-    void spell(int guest);
+    void showIdNoHolder(const MasterGuest &person, const QString &before);
+    void initializeFacts(int guest, const GuestFactLog &earlier);
+    void updateLanguage(int guest, const QString &former);
+    void fetchLatinName(int guest);
     // Goes on once it is known of everybody from this one on whether another name is another guest.
-    void askWhoIsMeant(int guest, const Reply<> &allowed);
-    void doubtCountry(int guest);
+    void confirmIdentities(int guest, const Callback<> &allowed);
+    void clearDefaultCountry(int guest);
     // Than the national one, which tells the country.
-    static bool hasOtherDocument(const MasterGuest &person);
-    void askWishes(int guest);
-    void takeWishes(const QString &idNo);
-    void learn(const QString &who, const std::function<void(FMasterDto &guest)> &change);
+    static bool hasNonNationalDocument(const MasterGuest &person);
+    void fetchPreferences(int guest);
+    void applyPreferences(const QString &idNo);
+    void applyServerChange(const QString &who, const std::function<void(FMasterDto &guest)> &change);
     // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
-    void forgetWishes();
-    void guessUnseen();
+    void removeUnsavedPreferences();
+    void fillHiddenFields();
     // As the hotel has them; nobody when they are new.
-    FMasterDto stored(int guest);
-    void offerPlace(const FMasterDto &asked, const ScannedGuest &document);
-    void replace(const FMasterDto &asked, const QVariantMap &document);
+    FMasterDto serverGuest(int guest);
+    void offerScannedGuest(const FMasterDto &asked, const ScannedGuest &document);
+    void replaceGuest(const FMasterDto &asked, const QVariantMap &document);
     // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
-    void offer(int guest, const QString &name, const QString &idNo, const char *question,
-               const std::function<void(const FMasterDto &asked)> &take,
-               const std::optional<ScannedGuest> &sharer = {});
+    void offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
+                          const std::function<void(const FMasterDto &asked)> &take,
+                          const std::optional<ScannedGuest> &sharer = {});
     // Answers false when nobody else may come into the room.
-    bool append();
-    bool share(const QVariantMap &document);
+    bool appendSharer();
+    bool addSharer(const QVariantMap &document);
     // Whoever was read beside the guests is asked about before the save, unless somebody has answered by then.
-    void waitForAnswer(const ScannedGuest &sharer);
-    void isAnswered(const QString &idNo);
-    bool isUnanswered(const std::shared_ptr<Waiting> &each);
-    std::shared_ptr<Waiting> firstUnanswered();
-    void askLeft();
+    void requireAnswer(const ScannedGuest &sharer);
+    void markAnswered(const QString &idNo);
+    bool isUnanswered(const std::shared_ptr<PendingDocument> &each);
+    std::shared_ptr<PendingDocument> firstUnanswered();
+    void offerUnansweredDocument();
     // The user is with another form then, or with another room.
-    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn; }
-    void checkOffer();
+    bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.isSequentialScan; }
+    void removeStaleOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
-    bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
-    void takeCard(int guest);
-    void followCard(int guest, const QString &own);
+    bool offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &take);
+    void removeCard(int guest);
+    void updateCard(int guest, const QString &own);
     // A field is left, too, when its guest goes.
-    bool has(int guest) const { return guest >= 0 && guest < count(); }
-    void idNoLeft(int guest);
-    void forget(const QString &idNo);
-    void isNobodys(const QString &idNo);
-    void cardLeft(int guest, const QString &typed, bool isTyped);
-    void take(const FMasterDto &asked, GuestSource source, const QVariant &known);
+    bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
+    void handleIdNoEdited(int guest);
+    void discardIdNoChecks(const QString &idNo);
+    void discardIdNoNotices(const QString &idNo);
+    void handleCardEdited(int guest, const QString &typed, bool isTyped);
+    void applyFoundGuest(const FMasterDto &asked, GuestSource source, const QVariant &known);
     // Two may have been saved with each other's numbers, by which the hotel knows them since. Who else of the room had
     // this one, and whether it is the guest's by that name.
     QString formerHolder(int guest, const QString &idNo);
-    bool isExchanged(int guest, const QString &name, const QString &idNo);
-    void findCard(const FMasterDto &asked, const QString &typed);
-    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
-                    std::optional<Meant> said = {});
-    void useCard(const FMasterDto &guest, const MemberWithCardDto &read, std::optional<Meant> said);
-    void takeOut(const FMasterDto &asked);
-    void tookOut(const FMasterDto &gone, const FMasterDto &left);
+    bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
+    void searchMember(const FMasterDto &asked, const QString &typed);
+    void applyMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
+                     std::optional<IdentityMatch> said = {});
+    void applyCard(const FMasterDto &guest, const MemberWithCardDto &read, std::optional<IdentityMatch> said);
+    void removeFromRoom(const FMasterDto &asked);
+    void handleRemoved(const FMasterDto &gone, const FMasterDto &left);
 
     ShownStay &stay;
     DocumentScanner *const scanner;
-    const Ways ways;
+    const Options options;
     IdentityCheck *const identity;
-    QList<std::shared_ptr<Scan>> scans;
-    std::weak_ptr<void> reading; // the last one that was asked for
-    QList<std::shared_ptr<Waiting>> waiting;
-    QSet<QString> seen; // numbers of the documents that were read since the last save
+    QList<std::shared_ptr<ScanRequest>> scanRequests;
+    std::weak_ptr<void> lastScanHold; // the last one that was asked for
+    QList<std::shared_ptr<PendingDocument>> pendingDocuments;
+    QSet<QString> scannedIdNos; // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.
-    struct Traces
+    struct GuestState
     {
-        ToldFacts facts;
-        QByteArrayList wishes;   // the fields that they have from their profile
-        bool isNewcomer = false; // is asked once for their number, wherever they may come without
+        GuestFactLog facts;
+        QByteArrayList serverPreferences; // the fields that they have from their profile
+        bool isNewcomer = false;          // is asked once for their number, wherever they may come without
     };
-    Traces &tracesOf(const FMasterDto &guest) { return traces[nameOf(guest)]; }
-    std::map<QString, Traces> traces;
-    std::function<bool()> isOffered;   // whether the question for another guest still stands
-    QHash<QString, QVariant> profiles; // that were asked for wishes, by number
-    QString profilesOf;                // the stay of these guests
-    QHash<QString, QString> visits;    // by number
+    GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
+    std::map<QString, GuestState> guestStates;
+    std::function<bool()> isOfferValid;  // whether the question for another guest still stands
+    QHash<QString, QVariant> profiles;   // that were asked for wishes, by number
+    QString profilesStayKey;             // the stay of these guests
+    QHash<QString, QString> visitCounts; // by number
 };

@@ -1,13 +1,13 @@
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
-#include "screens/stay/saving/unread_guests.h"
-#include "ui/hands/typed_ahead.h"
+#include "screens/stay/saving/unregistered_guests.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -25,419 +25,433 @@ static QString called(const MasterGuest &guest, const QString &holder)
 }
 
 // Under another name; who has a number has a document, too.
-static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
+static bool mayBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
 {
-    return answer == DocumentOwner::Asked && guest.idNo.isEmpty();
+    return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
 }
 
-void RoomGuests::listen()
+void RoomGuests::connectScanner()
 {
-    stay.isAwaited = [this] { return !reading.expired() || firstUnanswered(); };
+    stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUnanswered(); };
     // Who comes back to the stay is asked all the same.
-    connect(&stay, &ShownStay::left, this, [this] {
-        for (auto each = waiting.crbegin(); each != waiting.crend(); ++each) {
-            if ((*each)->stay.isEmpty())
-                (*each)->stay = nameOf(at(0));
+    connect(&stay, &ShownStay::screenClosed, this, [this] {
+        for (auto each = pendingDocuments.crbegin(); each != pendingDocuments.crend(); ++each) {
+            if ((*each)->stayKey.isEmpty())
+                (*each)->stayKey = guestKey(at(0));
             if (isUnanswered(*each)) {
                 (*each)->isOffered = true; // the notice takes its turn
-                UnreadGuests::tell((*each)->document);
+                UnregisteredGuests::showNotice((*each)->document);
             }
         }
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
-        ways.take();
-        scans << std::make_shared<Scan>(TypedAhead::isPaused() ? Scan() : Scan{at(ways.shown()), identity->asking()});
-        reading = scans.last()->due;
-        QTimer::singleShot(DocumentScanner::patience, this, [late = std::weak_ptr(scans.last())] {
+        options.applyInput();
+        scanRequests << std::make_shared<ScanRequest>(
+            TypeAhead::isPaused() ? ScanRequest() : ScanRequest{at(options.currentGuest()), identity->holdSave()});
+        lastScanHold = scanRequests.last()->saveHold;
+        QTimer::singleShot(DocumentScanner::timeout, this, [late = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = late.lock())
-                scan->due.reset();
+                scan->saveHold.reset();
         });
     });
-    connect(scanner, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &documents) {
+    connect(scanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
         if (documents.isEmpty()) // none of those that were asked for may come
-            scans.clear();
+            scanRequests.clear();
     });
-    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
-        const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
+    connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
+        const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
         if (!document.idNo.isEmpty()) {
-            seen << document.idNo;
-            isAnswered(document.idNo); // the earlier one
+            scannedIdNos << document.idNo;
+            markAnswered(document.idNo); // the earlier one
         }
-        if (scan && scan->asked && !Popup::covers(form()))
-            return spell(document, [=, this](const ScannedGuest &document) { read(document, scan, Seen); });
-        waiting << std::make_shared<Waiting>(Waiting{document, scan});
+        if (scan && scan->guest && !Popup::covers(form()))
+            return fetchLatinName(document,
+                                  [=, this](const ScannedGuest &document) { readDocument(document, scan, Visible); });
+        pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
         if (Popup::covers(form())) // for the room that the question is about
-            waiting.last()->stay = nameOf(at(0));
-        wait(waiting.last());
+            pendingDocuments.last()->stayKey = guestKey(at(0));
+        queueDocument(pendingDocuments.last());
     });
-    Popup::onChange(this, [this] {
-        for (const auto &each : std::as_const(waiting))
-            if (each->stay.isEmpty() && Popup::covers(form())) {
-                each->stay = nameOf(at(0));
-                each->isNext = ways.isSaving && ways.isSaving();
+    Popup::onPanelsChanged(this, [this] {
+        for (const auto &each : std::as_const(pendingDocuments))
+            if (each->stayKey.isEmpty() && Popup::covers(form())) {
+                each->stayKey = guestKey(at(0));
+                each->isForNextRoom = options.isSaving && options.isSaving();
             }
-        QTimer::singleShot(0, this, &RoomGuests::goOn); // after the answer
+        QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the answer
     });
 }
 
-void RoomGuests::goOn()
+void RoomGuests::processPendingDocuments()
 {
-    for (const auto &each : QList(waiting))
+    for (const auto &each : QList(pendingDocuments))
         if (!each->isOffered)
-            wait(each);
+            queueDocument(each);
 }
 
-void RoomGuests::wait(const std::shared_ptr<Waiting> &each)
+void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &each)
 {
     if (Popup::covers(form()))
         return;
-    TypedAhead::inTurn(
+    TypeAhead::runInOrder(
         [=, self = QPointer(this)] {
-            if (self && self->waiting.contains(each) && !each->isOffered)
-                self->takeTurn(each);
+            if (self && self->pendingDocuments.contains(each) && !each->isOffered)
+                self->processDocument(each);
         },
         [=, self = QPointer(this)] {
             if (self)
-                self->wait(each);
+                self->queueDocument(each);
         });
 }
 
-void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
+void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &each)
 {
-    const bool isHere = each->stay.isEmpty() || each->stay == nameOf(at(0));
-    const bool isInRoom = isHere != each->isNext;
+    const bool isHere = each->stayKey.isEmpty() || each->stayKey == guestKey(at(0));
+    const bool isInRoom = isHere != each->isForNextRoom;
     // It waits until the other stay is shown.
-    if (!isInRoom && (isHere ? form()->isVisible() : !ways.elsewhere))
+    if (!isInRoom && (isHere ? form()->isVisible() : !options.findRoomSwitch))
         return;
-    const bool isSavedLater = at(0).isNew() || (StayDesk::isExpected(at(0)) && !isLeftOnceSaved());
+    const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // what is added there is in no book
-        waitForAnswer(each->document);
-        return askLeft();
+        requireAnswer(each->document);
+        return offerUnansweredDocument();
     }
-    waiting.removeOne(each);
-    const auto room = isInRoom ? nameOf(at(0)) : each->stay;
+    pendingDocuments.removeOne(each);
+    const auto room = isInRoom ? guestKey(at(0)) : each->stayKey;
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-    const bool isTyped = TypedAhead::isTyping(field); // not any more once the name is spelled
-    const auto sight = !form()->isVisible() ? Unseen : isTyped ? Typed : Seen;
-    spell(each->document, [=, this](const ScannedGuest &document) {
-        const auto turn = room == nameOf(at(0)) || !ways.elsewhere ? nullptr : ways.elsewhere(document, room);
-        turn ? turn() : read(document, each->scan, sight);
+    const bool isTyped = TypeAhead::isTyping(field); // not any more once the name is spelled
+    const auto sight = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
+    fetchLatinName(each->document, [=, this](const ScannedGuest &document) {
+        const auto turn =
+            room == guestKey(at(0)) || !options.findRoomSwitch ? nullptr : options.findRoomSwitch(document, room);
+        turn ? turn() : readDocument(document, each->request, sight);
         // The rest of a name that was replaced is nobody's.
         if (isTyped && !(field && field->isModified()))
-            TypedAhead::refuse({}, TypedAhead::rest);
+            TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause);
     });
 }
 
-void RoomGuests::spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
+void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
 {
-    ways.take();
-    bool isAsked = bool(ways.elsewhere); // who is expected in the other rooms isn't known here
+    options.applyInput();
+    bool isAsked = bool(options.findRoomSwitch); // who is expected in the other rooms isn't known here
     for (int i = 0; i < count(); ++i)
         isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
     if (!isAsked || MasterUtil::isLatin(document.name + document.name2))
         return then(document);
-    const auto take = [=, keysWait = TypedAhead::pause(form()), open = identity->asking()](const QString &name2) {
+    const auto take = [=, keysWait = TypeAhead::pause(form()), open = identity->holdSave()](const QString &name2) {
         auto spelled = document;
         spelled.name2 = name2;
         then(spelled);
     };
-    NameSplitUtil::findLatin(document.name, {this, take});
+    NameSplitUtil::fetchLatinName(document.name, {this, take});
 }
 
-void RoomGuests::open(QObject *owner)
+void RoomGuests::openScanner(QObject *owner)
 {
-    scans.clear();
+    scanRequests.clear();
     // Whoever waits for a document gets it, too, when the user has gone on to another step.
     auto *reading = new QObject(this);
     connect(owner, &QObject::destroyed, reading, [this, reading] {
         const auto end = [this, reading] {
-            if (scans.isEmpty())
+            if (scanRequests.isEmpty())
                 reading->deleteLater();
         };
         end();
-        connect(scanner, &DocumentScanner::scanned, reading, end);
-        QTimer::singleShot(DocumentScanner::patience, reading, &QObject::deleteLater);
+        connect(scanner, &DocumentScanner::documentScanned, reading, end);
+        QTimer::singleShot(DocumentScanner::timeout, reading, &QObject::deleteLater);
     });
     scanner->open(reading);
     connect(owner, &QObject::destroyed, this, [this] {
-        withdrawDocument();
-        if (isLeftOnceSaved())
-            QTimer::singleShot(0, this, &RoomGuests::askLeft);
+        removeScanNotice();
+        if (isFormLeftAfterSave())
+            QTimer::singleShot(0, this, &RoomGuests::offerUnansweredDocument);
     });
 }
 
-void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight)
+void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState sight)
 {
-    ways.take();
-    if (const auto turn = ways.elsewhere ? ways.elsewhere(document, {}) : nullptr)
+    options.applyInput();
+    if (const auto turn = options.findRoomSwitch ? options.findRoomSwitch(document, {}) : nullptr)
         return turn();
-    const auto row = MasterUtil::asRow(document);
-    const auto [answer, guest] = ownerOf(row, sight, scan);
-    if (guest < 0 || StayLocks(*stay).all)
+    const auto row = MasterUtil::documentToRow(document);
+    const auto [answer, guest] = findOwner(row, sight, scan);
+    if (guest < 0 || StayFieldLocks(*stay).all)
         return;
     const auto show = [this, scan, idNo = document.idNo] {
-        const bool isAwaited = ways.inTurn || (scan && scan->asked && scan->pressed.isLast());
-        if (const int guest = holderOf(idNo); guest >= 0 && isAwaited)
-            Q_EMIT came(guest);
+        const bool isAwaited = options.isSequentialScan || (scan && scan->guest && scan->userAction.isLast());
+        if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
+            Q_EMIT guestScanned(guest);
     };
     const auto &person = at(guest).masterGuest;
-    if (answer == DocumentOwner::Theirs) {
-        become(guest, row);
+    if (answer == DocumentOwner::AssignToGuest) {
+        setIdentity(guest, row);
         show();
-    } else if (answer == DocumentOwner::Newcomers && ways.inTurn) {
-        share(row);
+    } else if (answer == DocumentOwner::AddGuest && options.isSequentialScan) {
+        addSharer(row);
         show();
-    } else if (!scan && !ways.inTurn) {
-        offerPlace(at(guest), document);
+    } else if (!scan && !options.isSequentialScan) {
+        offerScannedGuest(at(guest), document);
     } else { // the user waits for an answer, too: a save would leave out whoever has come
         const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
-            isAnswered(document.idNo); // also where the scanner has told of it twice
+            markAnswered(document.idNo); // also where the scanner has told of it twice
             if (pressed == TheAlert::YES)
-                replace(asked, row);
+                replaceGuest(asked, row);
             else if (pressed == TheAlert::NO)
-                share(row);
+                addSharer(row);
             show();
         };
-        withdrawDocument();
+        removeScanNotice();
         TheAlert::show(
             LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person, document.name)),
             Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answered},
-            {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::YES : TheAlert::NO,
+            {.defaultButtonFlag = mayBelongTo(person, answer) ? TheAlert::YES : TheAlert::NO,
              .noLabel = Language::text("add_one_house")});
     }
 }
 
-void RoomGuests::replace(const FMasterDto &asked, const QVariantMap &document)
+void RoomGuests::replaceGuest(const FMasterDto &asked, const QVariantMap &document)
 {
-    if (const int guest = find(asked); guest >= 0)
-        become(guest, document);
+    if (const int guest = indexOf(asked); guest >= 0)
+        setIdentity(guest, document);
 }
 
-bool RoomGuests::share(const QVariantMap &document)
+bool RoomGuests::addSharer(const QVariantMap &document)
 {
     const auto idNo = document["idNo"].toString();
-    if (holderOf(idNo) < 0) {
+    if (indexOfIdNo(idNo) < 0) {
         // They may have been named since, or have a place.
-        auto [answer, guest] = ownerOf(document, Asked);
-        if (answer != DocumentOwner::Theirs)
+        auto [answer, guest] = findOwner(document, Confirming);
+        if (answer != DocumentOwner::AssignToGuest)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
         if (guest == count()) {
-            nameLeft(ways.shown()); // who is being typed stays
-            if (!append())
+            handleNameEdited(options.currentGuest()); // who is being typed stays
+            if (!appendSharer())
                 return false;
             Q_EMIT countChanged(guest);
         }
-        become(guest, document);
+        setIdentity(guest, document);
     }
-    isAnswered(idNo);
+    markAnswered(idNo);
     return true;
 }
 
 bool RoomGuests::add()
 {
     // Whom the notice names, which is the last one.
-    const auto last =
-        std::find_if(waiting.crbegin(), waiting.crend(), [this](const auto &each) { return isUnanswered(each); });
-    return last == waiting.crend() ? append() : share(MasterUtil::asRow((*last)->document));
+    const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
+                                   [this](const auto &each) { return isUnanswered(each); });
+    return last == pendingDocuments.crend() ? appendSharer() : addSharer(MasterUtil::documentToRow((*last)->document));
 }
 
-bool RoomGuests::isUnanswered(const std::shared_ptr<Waiting> &each)
+bool RoomGuests::isUnanswered(const std::shared_ptr<PendingDocument> &each)
 {
-    return each->stay == nameOf(at(0)) && !each->isNext && holderOf(each->document.idNo) < 0;
+    return each->stayKey == guestKey(at(0)) && !each->isForNextRoom && indexOfIdNo(each->document.idNo) < 0;
 }
 
-std::shared_ptr<RoomGuests::Waiting> RoomGuests::firstUnanswered()
+std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUnanswered()
 {
-    const auto first = std::ranges::find_if(waiting, [this](const auto &each) { return isUnanswered(each); });
-    return first == waiting.end() ? nullptr : *first;
+    const auto first = std::ranges::find_if(pendingDocuments, [this](const auto &each) { return isUnanswered(each); });
+    return first == pendingDocuments.end() ? nullptr : *first;
 }
 
-void RoomGuests::waitForAnswer(const ScannedGuest &sharer)
+void RoomGuests::requireAnswer(const ScannedGuest &sharer)
 {
-    isAnswered(sharer.idNo);
-    waiting << std::make_shared<Waiting>(
-        Waiting{.document = sharer,
-                .stay = nameOf(at(0)),
-                .isOffered = true,
-                .isAsked = true,
-                .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
+    markAnswered(sharer.idNo);
+    pendingDocuments << std::make_shared<PendingDocument>(
+        PendingDocument{.document = sharer,
+                        .stayKey = guestKey(at(0)),
+                        .isOffered = true,
+                        .needsConfirmation = true,
+                        .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
-void RoomGuests::isAnswered(const QString &idNo)
+void RoomGuests::markAnswered(const QString &idNo)
 {
-    waiting.removeIf([&](const std::shared_ptr<Waiting> &each) { return each->document.idNo == idNo; });
-    UnreadGuests::takeBack(idNo);
+    pendingDocuments.removeIf(
+        [&](const std::shared_ptr<PendingDocument> &each) { return each->document.idNo == idNo; });
+    UnregisteredGuests::removeNotice(idNo);
 }
 
 // Nobody shares the room with themselves.
-void RoomGuests::offerPlace(const FMasterDto &asked, const ScannedGuest &document)
+void RoomGuests::offerScannedGuest(const FMasterDto &asked, const ScannedGuest &document)
 {
-    const auto take = [this, row = MasterUtil::asRow(document)](const FMasterDto &asked) { replace(asked, row); };
-    if (const int guest = find(asked); guest >= 0)
-        offer(guest, document.name, document.idNo, "document_in_place", take,
-              MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt : std::optional(document));
+    const auto take = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &asked) {
+        replaceGuest(asked, row);
+    };
+    if (const int guest = indexOf(asked); guest >= 0)
+        offerReplacement(guest, document.name, document.idNo, "document_in_place", take,
+                         MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
+                                                                                  : std::optional(document));
 }
 
-void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
-                       const std::function<void(const FMasterDto &)> &take, const std::optional<ScannedGuest> &sharer)
+void RoomGuests::offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
+                                  const std::function<void(const FMasterDto &)> &take,
+                                  const std::optional<ScannedGuest> &sharer)
 {
-    isOffered = [=, this, asked = at(guest)] {
-        const int guest = find(asked);
-        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name && holderOf(idNo) < 0;
+    isOfferValid = [=, this, asked = at(guest)] {
+        const int guest = indexOf(asked);
+        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
     const auto answer = [=, this](const std::function<void()> &then) {
-        return Reply<>{this, [=, this] {
-                           isAnswered(idNo);
-                           then();
-                       }};
+        return Callback<>{this, [=, this] {
+                              markAnswered(idNo);
+                              then();
+                          }};
     };
     const auto replace = [=, this, asked = at(guest)] {
-        if (isOffered())
+        if (isOfferValid())
             take(asked);
     };
-    Reply<> isSharer;
+    Callback<> isSharer;
     if (sharer) {
-        waitForAnswer(*sharer);
-        isSharer = answer([=, this] { share(MasterUtil::asRow(*sharer)); });
+        requireAnswer(*sharer);
+        isSharer = answer([=, this] { addSharer(MasterUtil::documentToRow(*sharer)); });
     }
-    offerDocument(name, called(at(guest).masterGuest, name), answer(replace), question, isSharer, answer([] {}));
+    showScanNotice(name, called(at(guest).masterGuest, name), answer(replace), question, isSharer, answer([] {}));
 }
 
 // Who was to go has gone, or who was to come is here.
-void RoomGuests::checkOffer()
+void RoomGuests::removeStaleOffer()
 {
-    if (isOffered && !isOffered()) {
-        isOffered = {};
-        withdrawDocument();
+    if (isOfferValid && !isOfferValid()) {
+        isOfferValid = {};
+        removeScanNotice();
     }
 }
 
-GuestThere RoomGuests::there(int guest)
+PresentGuest RoomGuests::presentGuest(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto known = tracesOf(at(guest)).facts.meant();
-    const auto saved = stored(guest);
+    const auto known = stateOf(at(guest)).facts.currentIdentity();
+    const auto saved = serverGuest(guest);
     const bool isRenamed = known.value("name") != person.name;
     const bool livesHere = saved.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(saved.masterGuest);
-    GuestThere there{.person = person,
-                     .booked = saved.masterGuest,
-                     .nameBy = isRenamed ? Teller::Hand : known.by("name"),
-                     .numberBy = known.value("idNo") == person.idNo ? known.by("idNo") : Teller::Hand,
-                     .isRead = seen.contains(person.idNo),
-                     .needsNumber = !livesHere && ways.needs.testFlag(MasterUtil::GuestNeed::IdNo),
-                     .lacksNumber =
-                         MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
-                     .hasMobile = !person.mobile.isEmpty() &&
-                                  (known.by("mobile") == Teller::Hand || known.value("mobile") != person.mobile),
-                     .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name),
-                     .isRefused = identity->livesElsewhere(at(guest))};
-    if (isRenamed || known.isAsked())
+    PresentGuest there{
+        .person = person,
+        .bookedGuest = saved.masterGuest,
+        .nameSource = isRenamed ? FactSource::UserInput : known.sourceOf("name"),
+        .idNoSource = known.value("idNo") == person.idNo ? known.sourceOf("idNo") : FactSource::UserInput,
+        .isDocumentScanned = scannedIdNos.contains(person.idNo),
+        .requiresIdNo = !livesHere && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
+        .isIdNoMissing =
+            MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
+            nullptr,
+        .hasMobile = !person.mobile.isEmpty() &&
+                     (known.sourceOf("mobile") == FactSource::UserInput || known.value("mobile") != person.mobile),
+        .hasOtherRooms = options.isMultiRoomBooker && options.isMultiRoomBooker(person.name),
+        .isInOtherRoom = identity->isInOtherRoom(at(guest))};
+    if (isRenamed || known.needsUserDecision())
         there.person.birth = {}; // that of who was there before
     return there;
 }
 
-bool RoomGuests::givesWay(int guest) { return ::givesWay(there(guest)); }
+bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(presentGuest(guest)); }
 
-void RoomGuests::keepNamed()
+void RoomGuests::keepNamedGuests()
 {
-    for (const auto &each : std::as_const(waiting))
-        each->isAsked = true;
+    for (const auto &each : std::as_const(pendingDocuments))
+        each->needsConfirmation = true;
 }
 
-DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, Sight sight, const std::shared_ptr<Scan> &scan)
+DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState sight,
+                                    const std::shared_ptr<ScanRequest> &scan)
 {
-    const int shown = scan && scan->asked ? find(*scan->asked) : ways.shown();
+    const int shown = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuest();
     if (shown < 0)
         return {};
-    ways.take();
-    const auto read = MasterUtil::guestOf(GuestSource::Chosen, document);
-    QList<GuestThere> guests;
+    options.applyInput();
+    const auto read = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
+    QList<PresentGuest> guests;
     for (int i = 0; i < count(); ++i) {
-        guests << there(i);
-        guests[i].needsNumber &= sight == Seen || sight == Typed; // who was typed makes way before the user's eyes only
-        guests[i].isKept = sight == Asked;
-        guests[i].isExchanged = isExchanged(i, read.name, read.idNo);
+        guests << presentGuest(i);
+        guests[i].requiresIdNo &=
+            sight == Visible || sight == NameBeingTyped; // who was typed makes way before the user's eyes only
+        guests[i].isKeptByUser = sight == Confirming;
+        guests[i].hasSwappedIdNo = hasSwappedIdNo(i, read.name, read.idNo);
     }
     auto &guest = guests[shown];
-    guest.isAskedFor = scan && !ways.inTurn;
-    guest.isTyped = sight == Typed && tracesOf(at(shown)).facts.meant().value("name") != guest.person.name;
-    return DocumentOwner::of(read, guests, shown);
+    guest.isDocumentRequested = scan && !options.isSequentialScan;
+    guest.isNameBeingTyped =
+        sight == NameBeingTyped && stateOf(at(shown)).facts.currentIdentity().value("name") != guest.person.name;
+    return DocumentOwner::find(read, guests, shown);
 }
 
-void RoomGuests::confirm(const Reply<> &allowed)
+void RoomGuests::confirm(const Callback<> &allowed)
 {
-    const auto ask = [=, this](const ScannedGuest &document, Sight sight) {
-        const auto row = MasterUtil::asRow(document);
-        const auto [answer, guest] = ownerOf(row, sight);
-        const auto answered = [=, this, asked = at(guest), offered = std::exchange(isOffered, {}),
-                               bringBack = setDocumentAside()](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(row))) {
+    const auto ask = [=, this](const ScannedGuest &document, FormState sight) {
+        const auto row = MasterUtil::documentToRow(document);
+        const auto [answer, guest] = findOwner(row, sight);
+        const auto answered = [=, this, asked = at(guest), offered = std::exchange(isOfferValid, {}),
+                               bringBack = suspendScanNotice()](TheAlert::Button pressed) {
+            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addSharer(row))) {
                 if (!bringBack || (offered && !offered()))
-                    return offerPlace(asked, document);
-                isOffered = offered;
+                    return offerScannedGuest(asked, document);
+                isOfferValid = offered;
                 return bringBack();
             }
             if (pressed == TheAlert::OK)
-                replace(asked, row);
-            isAnswered(document.idNo);
+                replaceGuest(asked, row);
+            markAnswered(document.idNo);
             confirm(allowed);
         };
-        if (answer == DocumentOwner::Theirs)
+        if (answer == DocumentOwner::AssignToGuest)
             return answered(TheAlert::OK);
         const auto &person = at(guest).masterGuest;
         // The same as beside the form: Bill Gray has shown none yet, and may be GRAY WILLIAM.
-        const bool isAsked = answer == DocumentOwner::Asked || person.idNo.isEmpty();
+        const bool isAsked = answer == DocumentOwner::AskUser || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
                                                 document.name, called(person, document.name)),
                        Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
-                       {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::OK : TheAlert::YES,
+                       {.defaultButtonFlag = mayBelongTo(person, answer) ? TheAlert::OK : TheAlert::YES,
                         .okLabel = Language::text("yesLabel"),
                         .yesLabel = Language::text("add_one_house")});
     };
-    const auto isMeant = [this](const std::shared_ptr<Waiting> &each) { // and not for another room
-        return isUnanswered(each) && !(ways.elsewhere && ways.elsewhere(each->document, {}));
+    const auto isMeant = [this](const std::shared_ptr<PendingDocument> &each) { // and not for another room
+        return isUnanswered(each) && !(options.findRoomSwitch && options.findRoomSwitch(each->document, {}));
     };
     const auto goOn = [=, this] {
-        const auto first = std::ranges::find_if(waiting, isMeant);
-        if (first == waiting.end())
-            return askWhoIsMeant(0, allowed);
-        spell((*first)->document, [=, this, each = *first](const ScannedGuest &document) {
+        const auto first = std::ranges::find_if(pendingDocuments, isMeant);
+        if (first == pendingDocuments.end())
+            return confirmIdentities(0, allowed);
+        fetchLatinName((*first)->document, [=, this, each = *first](const ScannedGuest &document) {
             each->document = document; // whose Latin name may tell the room
-            const bool isStillMeant = waiting.contains(each) && isMeant(each);
-            isStillMeant ? ask(document, each->isAsked ? Asked : Unseen) : confirm(allowed);
+            const bool isStillMeant = pendingDocuments.contains(each) && isMeant(each);
+            isStillMeant ? ask(document, each->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
         });
     };
-    if (!StayDesk::mayHaveComeIn(*stay)) // else it may be themselves who are found
+    if (!StayDesk::mayBeCheckedInAlready(*stay)) // else it may be themselves who are found
         for (int i = 0; i < count(); ++i)
-            identity->lookAgain(at(i));
-    identity->whenKnown({this, goOn});
+            identity->recheckOtherStays(at(i));
+    identity->runWhenChecked({this, goOn});
 }
 
 // Who was read during the save isn't in the books yet.
-void RoomGuests::askLeft()
+void RoomGuests::offerUnansweredDocument()
 {
     const auto each = firstUnanswered();
     if (!each || at(0).isNew())
         return;
-    if (isLeftOnceSaved()) {
-        isAnswered(each->document.idNo);
-        UnreadGuests::tell(each->document);
-        return askLeft();
+    if (isFormLeftAfterSave()) {
+        markAnswered(each->document.idNo);
+        UnregisteredGuests::showNotice(each->document);
+        return offerUnansweredDocument();
     }
-    spell(each->document, [=, this](const ScannedGuest &document) {
+    fetchLatinName(each->document, [=, this](const ScannedGuest &document) {
         if (each != firstUnanswered())
-            return askLeft();
+            return offerUnansweredDocument();
         const auto take = [=, this] {
-            if (share(MasterUtil::asRow(document)))
-                stay.whenSaved({});
+            if (addSharer(MasterUtil::documentToRow(document)))
+                stay.runWhenSaved({});
         };
         // Nobody shares the room with themselves. What else was changed is saved when the user says so.
-        if (ownerOf(MasterUtil::asRow(document), Asked).answer == DocumentOwner::Theirs && !stay.isChanged())
+        if (findOwner(MasterUtil::documentToRow(document), Confirming).action == DocumentOwner::AssignToGuest &&
+            !stay.isChanged())
             return take();
-        isOffered = [=, this] { return holderOf(document.idNo) < 0; };
-        offerDocument(document.name, {}, {this, take}, "document_left", {},
-                      {this, [=, this] { isAnswered(document.idNo); }});
+        isOfferValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
+        showScanNotice(document.name, {}, {this, take}, "document_left", {},
+                       {this, [=, this] { markAnswered(document.idNo); }});
     });
 }

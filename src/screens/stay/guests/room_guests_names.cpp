@@ -10,107 +10,113 @@
 
 // Who is meant where another name is typed over a guest.
 
-void RoomGuests::nameLeft(int guest)
+void RoomGuests::handleNameEdited(int guest)
 {
-    if (!has(guest))
+    if (!isValidIndex(guest))
         return;
-    ways.take();
-    const auto asked = at(guest), booked = stored(guest);
+    options.applyInput();
+    const auto asked = at(guest), booked = serverGuest(guest);
     const auto &name = asked.masterGuest.name, former = booked.masterGuest.name;
-    const auto &facts = tracesOf(asked).facts;
-    const bool isNew = facts.meant().value("name") != name;
-    lay(guest, [&](ToldFacts &facts) { facts.typeName(name); });
+    const auto &facts = stateOf(asked).facts;
+    const bool isNew = facts.currentIdentity().value("name") != name;
+    updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != asked.masterGuest)
         Q_EMIT changed(guest);
     // A letter may have been wrong, and nobody else has come.
-    const bool isLeft = facts.meant().last == Meant::Another && MasterUtil::isKnown(booked.masterGuest);
-    if (!isLeft && !MasterUtil::isKnown(asked.masterGuest) && MasterUtil::isKnown(at(guest).masterGuest))
-        withdrawDocument(); // they are there again
-    if (isNew && isLeft && at(guest).masterGuest.idNo.isEmpty() && (!ways.hasBooked || !ways.hasBooked(former))) {
-        isOffered = [=, this] {
-            const int guest = find(asked);
+    const bool isLeft =
+        facts.currentIdentity().lastMatch == IdentityMatch::Different && MasterUtil::isIdentified(booked.masterGuest);
+    if (!isLeft && !MasterUtil::isIdentified(asked.masterGuest) && MasterUtil::isIdentified(at(guest).masterGuest))
+        removeScanNotice(); // they are there again
+    if (isNew && isLeft && at(guest).masterGuest.idNo.isEmpty() &&
+        (!options.isMultiRoomBooker || !options.isMultiRoomBooker(former))) {
+        isOfferValid = [=, this] {
+            const int guest = indexOf(asked);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
         };
-        const auto say = [=, this](Meant who) {
-            const int guest = find(asked);
-            if (!isOffered())
+        const auto say = [=, this](IdentityMatch who) {
+            const int guest = indexOf(asked);
+            if (!isOfferValid())
                 return;
-            lay(guest, [&](ToldFacts &facts) { facts.say(who); });
+            updateFacts(guest, [&](GuestFactLog &facts) { facts.setUserDecision(who); });
             Q_EMIT changed(guest);
-            stay.edited();
+            stay.notifyEdited();
         };
-        offerCorrection(name, former, {this, [say] { say(Meant::Another); }}, {this, [say] { say(Meant::Same); }});
+        showRenameNotice(name, former, {this, [say] { say(IdentityMatch::Different); }},
+                         {this, [say] { say(IdentityMatch::Same); }});
     }
-    spell(guest);
+    fetchLatinName(guest);
 }
 
 // The Latin name goes with the name.
-void RoomGuests::spell(int guest)
+void RoomGuests::fetchLatinName(int guest)
 {
     const auto take = [this, asked = at(guest)](const QString &latin) {
         const auto &name = asked.masterGuest.name;
-        const int guest = find(asked);
+        const int guest = indexOf(asked);
         if (guest < 0 || at(guest).masterGuest.name != name || at(guest).masterGuest.name2 != asked.masterGuest.name2)
             return;
-        lay(guest, [&](ToldFacts &facts) { facts.spell(name, latin); });
+        updateFacts(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
         Q_EMIT changed(guest);
-        stay.edited();
+        stay.notifyEdited();
     };
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return take({});
     NameSplitUtil::splitName(
-        name, {this, [take, open = identity->asking()](const TextInputEvent &name) { take(name.latin()); }});
+        name, {this, [take, open = identity->holdSave()](const TextInputEvent &name) { take(name.latinName()); }});
 }
 
-bool RoomGuests::hasOtherDocument(const MasterGuest &person)
+bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
 {
-    return !person.idNo.isEmpty() && !IdentityCheck::hasNationalKind(person);
+    return !person.idNo.isEmpty() && !IdentityCheck::hasNationalIdType(person);
 }
 
 // A form begins with the country of most guests, of which another document than the national one tells nothing.
-void RoomGuests::doubtCountry(int guest)
+void RoomGuests::clearDefaultCountry(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto known = tracesOf(at(guest)).facts.meant();
-    const bool isBegun =
-        known.by("nation") == Teller::Form && person.nation == u"CN" && known.value("nation") == person.nation;
-    if (!isBegun || !hasOtherDocument(person))
+    const auto known = stateOf(at(guest)).facts.currentIdentity();
+    const bool isBegun = known.sourceOf("nation") == FactSource::FormDefault && person.nation == u"CN" &&
+                         known.value("nation") == person.nation;
+    if (!isBegun || !hasNonNationalDocument(person))
         return;
-    lay(guest, [](ToldFacts &facts) { facts.tell({Teller::Form, {{"nation", ""}}}); });
+    updateFacts(guest, [](GuestFactLog &facts) { facts.add({FactSource::FormDefault, {{"nation", ""}}}); });
     Q_EMIT changed(guest);
 }
 
-void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
+void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
 {
-    ways.take();
+    options.applyInput();
     if (guest >= count()) {
-        forgetWishes();
-        if (ways.inLines)
-            guessUnseen();
+        removeUnsavedPreferences();
+        if (options.isOneLinePerGuest)
+            fillHiddenFields();
         return allowed();
     }
-    doubtCountry(guest);
+    clearDefaultCountry(guest);
     const auto asked = at(guest);
-    const auto known = tracesOf(asked).facts.meant();
-    const auto name = asked.masterGuest.name, before = known.former();
-    if (!known.isAsked())
-        return askWhoIsMeant(guest + 1, allowed);
+    const auto known = stateOf(asked).facts.currentIdentity();
+    const auto name = asked.masterGuest.name, before = known.formerName();
+    if (!known.needsUserDecision())
+        return confirmIdentities(guest + 1, allowed);
     const auto answer = [=, this](TheAlert::Button pressed) {
-        const int guest = find(asked);
+        const int guest = indexOf(asked);
         if (pressed == TheAlert::CANCEL || guest < 0)
             return;
         const bool isAnother = pressed == TheAlert::YES;
-        lay(guest, [&](ToldFacts &facts) { facts.say(isAnother ? Meant::Another : Meant::Same); });
-        tracesOf(asked).isNewcomer |= isAnother && (ways.inLines || !asked.masterGuest.idNo.isEmpty());
+        updateFacts(guest, [&](GuestFactLog &facts) {
+            facts.setUserDecision(isAnother ? IdentityMatch::Different : IdentityMatch::Same);
+        });
+        stateOf(asked).isNewcomer |= isAnother && (options.isOneLinePerGuest || !asked.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
-        stay.edited();
+        stay.notifyEdited();
         confirm(allowed);
     };
     bool isBeside = false; // whoever was typed over
     for (int i = 0; i < count(); ++i)
         isBeside |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, before);
-    if (isBeside || (ways.hasBooked && ways.hasBooked(before) && !MasterUtil::isSlip(name, before)))
+    if (isBeside ||
+        (options.isMultiRoomBooker && options.isMultiRoomBooker(before) && !MasterUtil::isTypo(name, before)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, before), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},

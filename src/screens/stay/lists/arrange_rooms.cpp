@@ -28,8 +28,8 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
     query.dep = value(row, "dep").toDateTime();
     auto *rmno = new SuggestDataInput(
         SuggestRmno,
-        [query](const SuggestAnswer &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
-    rmno->holdsKeys = true; // it may be of another type
+        [query](const SuggestCallback &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
+    rmno->waitsForRecord = true; // it may be of another type
     return rmno;
 }
 
@@ -37,7 +37,7 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
 QVariant guestOf(const QVariantList &lines, const QVariant &room)
 {
     const auto name = value(room, "name").toString();
-    const auto line = std::ranges::find(lines, value(room, "masterRsvSrcId").toString(), StayLists::lineOf);
+    const auto line = std::ranges::find(lines, value(room, "masterRsvSrcId").toString(), StayLists::reservationBlockId);
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
@@ -45,16 +45,16 @@ void findRooms(const QVariantList &lines, const std::function<void(const StayLis
 {
     QStringList blocks;
     for (const auto &line : lines)
-        blocks << StayLists::lineOf(line);
+        blocks << StayLists::reservationBlockId(line);
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
-        {}, blocks, {UserManager::whileLoggedIn(), [lines, show](const QList<ResrvListDto> &found) {
+        {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &found) {
                          show(StayLists::roomsToArrange(lines, found));
                      }});
 }
 
 } // namespace
 
-void ArrangeRooms::open(const QVariantList &lines, const Reply<> &arranged)
+void ArrangeRooms::open(const QVariantList &lines, const Callback<> &arranged)
 {
     auto reserved = lines;
     reserved.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
@@ -91,25 +91,26 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
     list->setFixedSize(Theme::size(690), Theme::size(300));
     auto *saveBtn = pushButton("save", this, [this] { save(); });
     setLook(saveBtn, "primary");
-    Column{list, Row{pushButton("resrv_arrange_all", this, [this] { findAll(); }), stretch, saveBtn}}.attachTo(
-        content());
+    Column{list, Row{pushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
+        .attachTo(content());
 }
 
 void ArrangeRooms::save()
 {
-    auto rooms = asSent(list->rows<ResrvListDto>());
+    auto rooms = toServerFormat(list->rows<ResrvListDto>());
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); }); // for another time
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
 // For those that no number was typed for.
-void ArrangeRooms::findAll()
+void ArrangeRooms::assignAutomatically()
 {
-    auto typed = asSent(list->rows<ResrvListDto>()), others = typed;
+    auto typed = toServerFormat(list->rows<ResrvListDto>()), others = typed;
     typed.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     others.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto find = [this, others](const QVariant &) {
-        FMasterFacadeService::autoArrangeRooms({}, others, "F", {this, [this](const QVariant &) { tellRest(); }});
+        FMasterFacadeService::autoArrangeRooms({}, others, "F",
+                                               {this, [this](const QVariant &) { reportUnassignedRooms(); }});
     };
     if (typed.isEmpty())
         find({});
@@ -117,7 +118,7 @@ void ArrangeRooms::findAll()
         FMasterFacadeService::saveOrUpdateArrangedRooms({}, typed, {this, find});
 }
 
-void ArrangeRooms::tellRest()
+void ArrangeRooms::reportUnassignedRooms()
 {
     findRooms(lines, [](const StayLists::RoomsToArrange &meant) {
         if (const auto [all, arranged] = countRooms(meant.rooms); arranged < all)

@@ -11,13 +11,13 @@ class ArrangeRooms : public AbstractWnd
     Q_OBJECT
 
 public:
-    static void open(const QVariantList &lines, const Reply<> &arranged);
+    static void open(const QVariantList &lines, const Callback<> &arranged);
 
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
     void save();
-    void findAll();
-    void tellRest();
+    void assignAutomatically();
+    void reportUnassignedRooms();
 
     const QVariantList lines;
     Grid *list;

@@ -36,7 +36,7 @@ HMasterClient::HMasterClient()
     : RecordScreen(
           {.source = "list_hmaster_f",
            .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
-           .show =
+           .arrangeRows =
                [this](QVariantList rows) {
                    rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
                        return value(row, "master_class").toString() != QLatin1String(wanted);
@@ -46,16 +46,16 @@ HMasterClient::HMasterClient()
           accounts())
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
-    putAbove(tabs);
+    insertAtTop(tabs);
     connect(form, &ActionList::refreshed, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
     connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
 }
 
 HMasterClient::Form::Table HMasterClient::accounts()
 {
     auto *payCode = new SuggestDataInput(
-        SuggestAdvancedPayMent, [](const QString &typed) { return LocalDBUtil::payWaysFor(typed, everyPayment); });
+        SuggestAdvancedPayMent, [](const QString &typed) { return LocalDBUtil::findPayWays(typed, everyPayment); });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isInOrder = [=] { return arr->selectedDate() < dep->selectedDate(); };
     const auto moveEnd = [=] {
@@ -64,47 +64,48 @@ HMasterClient::Form::Table HMasterClient::accounts()
     };
     const auto checkEnd = [=] {
         if (!isInOrder())
-            refuseField(dep, "end_time_not_el_start_time");
+            rejectField(dep, "end_time_not_el_start_time");
     };
     const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
-    return {.fields = {{"masterGuest.name", "ar_client_name", new QLineEdit,
-                        FieldRules{.check = required("namenick_not_null")}},
-                       {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
-                        FieldRules{.check = required("pay_type_not_null")}},
-                       {"masterBase.arr", "begin_date_colon", arr,
-                        FieldRules{.check = required("start_time_not_eg_end_time", isInOrder), .edited = moveEnd}},
-                       {"masterBase.dep", "end_date_colon", dep, FieldRules{.edited = checkEnd}},
-                       {"masterGuest.street", "address_colon", new QLineEdit},
-                       {"masterGuest.phone", "phone_no", new QLineEdit},
-                       {"masterBase.market", "market", new CodeBaseInput("market_code"),
-                        FieldRules{.check = required("market_not_null"), .unknown = "market_input_illeg"}},
-                       {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
-                        FieldRules{.check = required("sourse_not_null"), .unknown = "sourse_code_input_illeg"}},
-                       {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
-                       {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-            .fresh = newAccount,
-            .addRight = "master!!h!a",
-            .editRight = "master!!h!m",
-            .mayEdit = isOpen,
-            .actions = {{.caption = "account",
-                         .icon = "bill",
-                         .works = [](const FMasterDto &account) { return !account.isNew(); },
-                         .right = "act!h!billing",
-                         .call =
-                             [this](const FMasterDto &account, const Done &) {
-                                 openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
-                             }},
-                        quitAction<FMasterDto>()},
-            .stored = {.find =
-                           [this](const FMasterDto &one, const auto &now) {
-                               StayDesk::load(one.masterBase.id, isHistory(), now, tellFault(whileOpen()));
-                           },
-                       .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
-                       .change = [this](const FMasterDto &typed, const FMasterDto &now,
-                                        const Saved &saved) { save(typed, now, saved); },
-                       .key = "masterBase.id",
-                       .gone = "this_exp_acc_not_exist_or_delete"},
-            .historyPart = "masterBase"};
+    return {
+        .fields = {{"masterGuest.name", "ar_client_name", new QLineEdit,
+                    FieldRules{.check = required("namenick_not_null")}},
+                   {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
+                    FieldRules{.check = required("pay_type_not_null")}},
+                   {"masterBase.arr", "begin_date_colon", arr,
+                    FieldRules{.check = required("start_time_not_eg_end_time", isInOrder), .onEdited = moveEnd}},
+                   {"masterBase.dep", "end_date_colon", dep, FieldRules{.onEdited = checkEnd}},
+                   {"masterGuest.street", "address_colon", new QLineEdit},
+                   {"masterGuest.phone", "phone_no", new QLineEdit},
+                   {"masterBase.market", "market", new CodeBaseInput("market_code"),
+                    FieldRules{.check = required("market_not_null"), .unknownCodeError = "market_input_illeg"}},
+                   {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
+                    FieldRules{.check = required("sourse_not_null"), .unknownCodeError = "sourse_code_input_illeg"}},
+                   {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
+                   {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+        .newRecord = newAccount,
+        .addPermission = "master!!h!a",
+        .editPermission = "master!!h!m",
+        .canEdit = isOpen,
+        .actions = {{.caption = "account",
+                     .icon = "bill",
+                     .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
+                     .permission = "act!h!billing",
+                     .call =
+                         [this](const FMasterDto &account, const CompletionHandler &) {
+                             openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
+                         }},
+                    quitAction<FMasterDto>()},
+        .stored = {.find =
+                       [this](const FMasterDto &one, const auto &now) {
+                           StayDesk::load(one.masterBase.id, isHistory(), now, showFault(openContext()));
+                       },
+                   .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
+                   .change = [this](const FMasterDto &typed, const FMasterDto &now,
+                                    const Saved &saved) { save(typed, now, saved); },
+                   .key = "masterBase.id",
+                   .deletedError = "this_exp_acc_not_exist_or_delete"},
+        .operationInfoPart = "masterBase"};
 }
 
 void HMasterClient::save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved)

@@ -14,7 +14,7 @@ public:
     HMasterClient();
 
 private:
-    using Saved = Stored<FMasterDto>::Saved;
+    using Saved = RecordStore<FMasterDto>::SaveCallback;
     Form::Table accounts();
     void save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved);
     bool isHistory() const;

@@ -25,5 +25,5 @@ LastDayTips::LastDayTips(QWidget *parent)
 
 void LastDayTips::showFor(const QVariantList &arrivals)
 {
-    setVisible(FrontDesk::lastDayRooms(arrivals, FrontDesk::Days::now()) > 0);
+    setVisible(FrontDesk::previousDayRoomCount(arrivals, FrontDesk::Days::now()) > 0);
 }

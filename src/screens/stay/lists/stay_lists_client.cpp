@@ -11,8 +11,8 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/cashier/bills/stay_bills.h"
-#include "screens/stay/actions/linked_change.h"
-#include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/actions/batch_change.h"
+#include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/lists/arrange_rooms.h"
 #include "screens/stay/lists/last_day_tips.h"
 #include "screens/stay/saving/check_ins.h"
@@ -79,7 +79,7 @@ constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
 QString arrival(const QVariant &row)
 {
     const auto day = DateUtils::toDate(value(row, "arr"));
-    if (!DateUtils::isNear(day))
+    if (!DateUtils::canOmitYear(day))
         return DateUtils::format(day, fullTime);
     const auto comes = DateUtils::format(day, dayAndTime);
     const auto kept = value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
@@ -94,10 +94,10 @@ const QHash<QByteArray, GridColumn> &columns()
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> all{
         {"res_no", {"rsvNo", {}, 72}},
-        {"sta_gridColumn", {.field = "sta", .width = 84, .text = stateOfStay}},
-        {"status", {.field = "sta", .width = 84, .text = stateOfStay}},
-        {"clazz", {.field = "rsvClass", .width = 92, .text = kindOfStay}},
-        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = kindOfStay}},
+        {"sta_gridColumn", {.field = "sta", .width = 84, .text = stayStatusText}},
+        {"status", {.field = "sta", .width = 84, .text = stayStatusText}},
+        {"clazz", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
+        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
         {"name_gridColumn", {"username", {}, 110}},
         {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomType}},
         {"rmno_gridColumn", {"rmno", {}, 60}},
@@ -188,14 +188,14 @@ QList<GridColumn> columnsOf(List list)
     return shown;
 }
 
-ListFigure total(const char *captions, int place, std::function<QVariant(const QVariantList &)> of)
+ListSummary total(const char *captions, int place, std::function<QVariant(const QVariantList &)> of)
 {
     return {Language::list(captions).value(place).toString(), std::move(of)};
 }
 
-QList<ListFigure> figuresOf(List list)
+QList<ListSummary> figuresOf(List list)
 {
-    const ListFigure owed{
+    const ListSummary owed{
         "balance", [list](const QVariantList &rows) { return QVariant::fromValue(StayLists::balance(list, rows)); }};
     const auto sum = [](const char *field, const char *states = "") {
         return [field, states = QString(states)](const QVariantList &rows) {
@@ -210,7 +210,7 @@ QList<ListFigure> figuresOf(List list)
         constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
         return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
                 total(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
-                total(captions, 2, owed.of), total(captions, 3, [=](const QVariantList &rows) {
+                total(captions, 2, owed.compute), total(captions, 3, [=](const QVariantList &rows) {
                     return QVariant::fromValue(Money(sum("realRate")(rows)));
                 })};
     }
@@ -251,39 +251,42 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
         {.caption = "resrv_arrange",
          .icon = "key",
          .keys = 'R',
-         .shows = [](const Chosen &c) { return c.list == ArrivesToday || c.list == ArrivesTomorrow; },
-         .refusal = [](const Chosen &c) -> QString {
+         .isShown = [](const Chosen &c) { return c.list == ArrivesToday || c.list == ArrivesTomorrow; },
+         .refusalReason = [](const Chosen &c) -> QString {
              return std::any_of(c.rows.begin(), c.rows.end(), canArrange) ? ""
                     : c.rows.isEmpty()                                    ? "choise_need_rowhouse_note"
                                                                           : "choised_note_no_need_rowhouse_res";
          },
-         .call = [](const Chosen &c, const Done &done) { ArrangeRooms::open(c.rows, done); }},
+         .call = [](const Chosen &c, const CompletionHandler &done) { ArrangeRooms::open(c.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .keys = 'I',
-         .shows = [](const Chosen &c) { return c.list != History && c.list != Open; },
-         .works = [](const Chosen &c) { return c.list != LeavesToday && c.list != InHouse; },
-         .right = "recept!fit!ci",
-         .refusal = [](const Chosen &c) -> QString {
+         .isShown = [](const Chosen &c) { return c.list != History && c.list != OpenAccounts; },
+         .isEnabled = [](const Chosen &c) { return c.list != LeavesToday && c.list != InHouse; },
+         .permission = "recept!fit!ci",
+         .refusalReason = [](const Chosen &c) -> QString {
              if (c.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::ranges::any_of(c.rows, canCheckIn)      ? ""
-                    : std::ranges::any_of(c.rows, hasGivenRooms) ? "open_group_to_check_in"
-                    : std::ranges::any_of(c.rows, canArrange)    ? "choised_data_no_rouhouse_need_inlive_note"
-                                                                 : "choised_note_no_res_inlive";
+             return std::ranges::any_of(c.rows, canCheckIn)         ? ""
+                    : std::ranges::any_of(c.rows, hasArrangedRooms) ? "open_group_to_check_in"
+                    : std::ranges::any_of(c.rows, canArrange)       ? "choised_data_no_rouhouse_need_inlive_note"
+                                                                    : "choised_note_no_res_inlive";
          },
          .question = [](const Chosen &c) -> QString {
-             const auto coming = rowsWith(c.rows, canCheckIn), others = rowsWith(c.rows, std::not_fn(canCheckIn));
+             const auto coming = filterRows(c.rows, canCheckIn), others = filterRows(c.rows, std::not_fn(canCheckIn));
              // Who is due later only is asked about by the check-in itself.
-             const auto early = FrontDesk::askEarly(FrontDesk::arrivalOf(coming).date(), FrontDesk::Days::now());
-             const auto asked = TheAlert::about(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
-             return !others.isEmpty() ? asked + QStringLiteral("\n\n") +
-                                            TheAlert::about(Language::text("check_in_not_ready"), namesOf(others))
+             const auto early =
+                 FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(coming).date(), FrontDesk::Days::now());
+             const auto asked =
+                 TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
+             return !others.isEmpty()
+                        ? asked + QStringLiteral("\n\n") +
+                              TheAlert::questionWithNames(Language::text("check_in_not_ready"), namesOf(others))
                     : early.isEmpty() ? asked
                                       : QString();
          },
          .call =
-             [](const Chosen &c, const Done &done) {
+             [](const Chosen &c, const CompletionHandler &done) {
                  QStringList stays, rooms;
                  QVariantList coming;
                  for (const auto &row : c.rows)
@@ -292,50 +295,51 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                          stays << id(row);
                          rooms << value(row, "rmno").toString();
                      }
-                 CheckIns::reserved(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
-                                    FrontDesk::arrivalOf(coming),
-                                    {UserManager::whileLoggedIn(),
-                                     [done](const auto &answer) {
-                                         done();
-                                         if (answer)
-                                             offerDeposit(*answer, "wjb_or_book_master_valid_account");
-                                     }},
-                                    done);
+                 CheckIns::checkInReserved(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
+                                           rooms, FrontDesk::latestArrival(coming),
+                                           {UserManager::sessionContext(),
+                                            [done](const auto &answer) {
+                                                done();
+                                                if (answer)
+                                                    offerDepositTransfer(*answer, "wjb_or_book_master_valid_account");
+                                            }},
+                                           done);
              }},
         {.caption = "account",
          .icon = "bill",
          .keys = 'A',
-         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], false); }},
+         .refusalReason = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = [openFolio](const Chosen &c, const CompletionHandler &) { openFolio(c.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .keys = 'O',
-         .works = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
-         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], true); }},
+         .isEnabled = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
+         .refusalReason = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = [openFolio](const Chosen &c, const CompletionHandler &) { openFolio(c.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .keys = 'P',
-         .refusal = [](const Chosen &c) { return c.rows.isEmpty() ? "choise_need_print_guest_info" : ""; },
+         .refusalReason = [](const Chosen &c) { return c.rows.isEmpty() ? "choise_need_print_guest_info" : ""; },
          .call =
-             [](const Chosen &c, const Done &) {
+             [](const Chosen &c, const CompletionHandler &) {
                  FMasterDto guest;
                  guest.masterBase.id = value(c.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(c.rows[0], "rmno").toString();
                  guest.masterGuest.name = value(c.rows[0], "username").toString();
-                 c.list == History ? printRegistration(guest) : printRegistration(guest, guest);
+                 c.list == History ? printRegistrationForm(guest) : printRegistrationForm(guest, guest);
              }},
         {.caption = "linked_change",
          .icon = "edit",
-         .shows = [](const Chosen &c) { return c.list != History && c.list != Groups; },
-         .right = "resrv!modify!bat",
-         .grantable = true,
-         .call = [](const Chosen &c, const Done &done) { BatchModifyMasterView::open(changeable(c.rows), done); }},
+         .isShown = [](const Chosen &c) { return c.list != History && c.list != Groups; },
+         .permission = "resrv!modify!bat",
+         .allowsSupervisorOverride = true,
+         .call = [](const Chosen &c,
+                    const CompletionHandler &done) { BatchModifyMasterView::open(batchEditableStays(c.rows), done); }},
         {.caption = "export",
          .icon = "export",
          .keys = 'E',
-         .shows = [](const Chosen &c) { return c.list != Groups; },
-         .call = [exportAll](const Chosen &, const Done &) { exportAll(); }},
+         .isShown = [](const Chosen &c) { return c.list != Groups; },
+         .call = [exportAll](const Chosen &, const CompletionHandler &) { exportAll(); }},
     };
 }
 
@@ -361,11 +365,11 @@ DetailDataGridClient::DetailDataGridClient()
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
             if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
-                other->endSearch();
+                other->clearSearch();
         actions->refresh();
         showLastDay();
     });
-    connect(lastDayTips, &LastDayTips::changed, this, [this] { current()->refill(); });
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { current()->updateRows(); });
     Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
     setFocusProxy(tabs);
 }
@@ -373,7 +377,7 @@ DetailDataGridClient::DetailDataGridClient()
 ListView *DetailDataGridClient::makeList(List list)
 {
     QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
-    std::function<QVariantList(const QVariantList &)> shown = inWorkingOrder;
+    std::function<QVariantList(const QVariantList &)> shown = sortByStatus;
     if (list == Groups) {
         QList<QComboBox *> states;
         for (const auto *caption : {"group_state", "group_room_state"}) {
@@ -382,45 +386,48 @@ ListView *DetailDataGridClient::makeList(List list)
             search << SearchField{caption, state};
         }
         shown = [states](const QVariantList &rows) {
-            return MivoUtil::inState(MivoUtil::setDetailGrid(rows), states[0]->currentText(), states[1]->currentText());
+            return MivoUtil::filterByStatus(MivoUtil::setDetailGrid(rows), states[0]->currentText(),
+                                            states[1]->currentText());
         };
     } else {
-        search << SearchField{"room_no", new QLineEdit, "rmno"} << SearchField{"phone_no", mobileLine(), "mobile"};
+        search << SearchField{"room_no", new QLineEdit, "rmno"}
+               << SearchField{"phone_no", makeMobileNumberLineEdit(), "mobile"};
     }
     if (list == ArrivesToday)
         shown = [this](const QVariantList &rows) {
-            return inWorkingOrder(lastDayTips->included() ? rows
-                                                          : FrontDesk::withoutLastDay(rows, FrontDesk::Days::now()));
+            return sortByStatus(lastDayTips->included() ? rows
+                                                        : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
         };
     const bool isToCome = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
-    const auto day = [isToCome] { return isToCome ? comingDay() : new DateField; };
+    const auto day = [isToCome] { return isToCome ? makeFutureDateField() : new DateField; };
     search << SearchField{"arr_date", day(), "arr"} << SearchField{"to", day(), "arrEnd"};
     auto *view = new ListView({
         .source =
-            [list](const ListQuery &query, const Reply<Container> &show) {
+            [list](const ListQuery &query, const Callback<Container> &show) {
                 const auto order =
                     query.sortedBy.isEmpty()
                         ? QString()
                         : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
-                FMasterFacadeService::listReserve1({}, question(list, query.fields, DateUtils::bizDate.value().date()),
-                                                   query.page, query.size, kindOf(list), order, show);
+                FMasterFacadeService::listReserve1({},
+                                                   buildQuery(list, query.fields, DateUtils::bizDate.value().date()),
+                                                   query.page, query.size, serverListNumber(list), order, show);
             },
         .columns = columnsOf(list),
         .identity = "accnt",
         .search = search,
-        .searchedOnly = list == History,
-        .opensLoaded = true,
+        .requiresCondition = list == History,
+        .loadsWhenOpened = true,
         .pageSize = tables[list].paged ? pageSize : 0,
-        .severalSelected = true,
+        .allowsMultiSelection = true,
         .sortedByServer = tables[list].paged,
-        .exportedBy = list == Registered ? QByteArray(balanceField) : QByteArray(),
-        .show = shown,
-        .counted = tables[list].counted,
-        .figures = figuresOf(list),
+        .exportOrder = list == Registered ? QByteArray(balanceField) : QByteArray(),
+        .arrangeRows = shown,
+        .countText = tables[list].counted,
+        .summaries = figuresOf(list),
     });
     view->grid->setTree(list == Groups);
     // A reservation's room is a record of its own as soon as it has its number.
-    view->grid->isMadeOf = [list](const QVariant &row, const QVariant &before) {
+    view->grid->isReplacementOf = [list](const QVariant &row, const QVariant &before) {
         return list != Groups && value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };
@@ -428,7 +435,7 @@ ListView *DetailDataGridClient::makeList(List list)
         view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
             return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
         });
-    actions->actOn(view);
+    actions->bindToSelection(view);
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
     if (list == ArrivesToday)
         connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);
@@ -446,7 +453,7 @@ void DetailDataGridClient::dealWithData(const QVariant &data)
 {
     bool isNumber = false;
     const int number = data.toInt(&isNumber);
-    if (const auto list = isNumber ? listFor(number) : std::nullopt)
+    if (const auto list = isNumber ? listForNumber(number) : std::nullopt)
         tabs->open(*list);
 }
 
@@ -463,7 +470,7 @@ void DetailDataGridClient::open(const QVariant &row, const QString &step, bool t
     openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
         StaticVar::forceCurrentRoom = thisRoom;
         // A group still owes something when its rooms do, which only the list knows.
-        if (list == Open && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+        if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
             stay.masterBase.sta = value(row, "sta").toString();
     });
 }

@@ -19,7 +19,7 @@ public:
     void dealWithData(const QVariant &data) override;
     void opened() override;
     void refresh() override;
-    void dayBegun() override { refresh(); }
+    void handleNewBusinessDay() override { refresh(); }
 
 private:
     ListView *makeList(StayLists::List list);

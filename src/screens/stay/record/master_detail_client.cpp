@@ -103,7 +103,7 @@ MasterDetailClient::MasterDetailClient()
     setLook(title, "title");
     const auto part = [this](StaySummary *lines, const char *caption) {
         lines->setTitle(caption);
-        parts << static_cast<StayLines *>(lines);
+        summaries << static_cast<StayLines *>(lines);
         return lines;
     };
     auto *money = new OCPanel;
@@ -140,14 +140,14 @@ MasterDetailClient::MasterDetailClient()
                {part(new StayLines(stay, rateLines()), "rate_price_label"), 1},
                {money, 1}},
            part(new StayLines(stay, roomAndRemark()), "other_lable"),
-           {scrolling(people), 1},
+           {makeScrollArea(people), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *lines : std::as_const(parts))
+        for (auto *lines : std::as_const(summaries))
             lines->setPageValues();
         // Nobody has left a word for a new guest yet.
-        parts.last()->setVisible(!stay->isNew() && parts.last()->saysAnything());
+        summaries.last()->setVisible(!stay->isNew() && summaries.last()->hasText());
     });
     followLanguage(this, [this] { showTitle(); });
 }
@@ -156,23 +156,23 @@ void MasterDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    given = data;
+    openedData = data;
     const bool isSnapshot = data.metaType() == QMetaType::fromType<StayDetail>();
     const auto detail = isSnapshot ? data.value<StayDetail>() : StayDetail{toRecord<FMasterDto>(data), {}, {}};
     stay.replace(detail.stay);
-    stay.edited();
+    stay.notifyEdited();
     showTitle();
     showGuests();
     for (auto &answer : latest)
-        answer.forget();
+        answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showMoney(0, stay->isNew() ? std::nullopt : detail.own);
-    showMoney(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linked);
+    showFolioSummary(0, stay->isNew() ? std::nullopt : detail.ownFolio);
+    showFolioSummary(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedFolio);
     if (stay->isNew())
         return;
-    stay.askNotes();
-    if (!detail.own) // the screen hadn't heard either
-        askMoney();
+    stay.fetchNotes();
+    if (!detail.ownFolio) // the screen hadn't heard either
+        fetchFolioSummaries();
 }
 
 void MasterDetailClient::opened() { btnClose->setFocus(); }
@@ -198,7 +198,7 @@ void MasterDetailClient::showGuests()
     }
 }
 
-void MasterDetailClient::showMoney(int column, const std::optional<FolioSummary> &sum)
+void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioSummary> &sum)
 {
     if (column == 1)
         linkedCaption->setVisible(sum.has_value());
@@ -209,11 +209,11 @@ void MasterDetailClient::showMoney(int column, const std::optional<FolioSummary>
         figures[column][row]->setText(sum ? amounts[row].toString() : QString());
 }
 
-void MasterDetailClient::askMoney()
+void MasterDetailClient::fetchFolioSummaries()
 {
     const auto id = stay->masterBase.id;
     const auto take = [this](int column) {
-        return [this, column](const QString &packed) { showMoney(column, FolioSummary::of(packed)); };
+        return [this, column](const QString &packed) { showFolioSummary(column, FolioSummary::of(packed)); };
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latest[0](take(0))});
     if (!stay->masterLinkList.isEmpty())

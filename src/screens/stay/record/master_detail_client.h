@@ -13,7 +13,7 @@ class StayLines;
 struct StayDetail
 {
     FMasterDto stay;
-    std::optional<FolioSummary> own, linked;
+    std::optional<FolioSummary> ownFolio, linkedFolio;
 };
 
 // Everything about one stay on a page: its rooms, its guests, its rate, its money and what there is to know besides.
@@ -25,23 +25,23 @@ class MasterDetailClient : public HistroyClient
 public:
     MasterDetailClient();
     void dealWithData(const QVariant &data) override;
-    QVariant returnHistroyData() override { return given; }
+    QVariant returnHistroyData() override { return openedData; }
     void opened() override;
 
 private:
     void showTitle();
     void showGuests();
-    void showMoney(int column, const std::optional<FolioSummary> &sum);
-    void askMoney();
+    void showFolioSummary(int column, const std::optional<FolioSummary> &sum);
+    void fetchFolioSummaries();
 
     struct Guest;
-    QVariant given;
+    QVariant openedData;
     ShownStay stay;
     QLabel *title;
-    QList<StayLines *> parts;
+    QList<StayLines *> summaries;
     QLabel *figures[2][5], *linkedCaption;
     QGridLayout *guestRow;
     std::vector<std::shared_ptr<Guest>> guests; // used again for the next stay
     QPushButton *btnClose;
-    Latest latest[2];
+    StaleReplyFilter latest[2];
 };

@@ -32,7 +32,9 @@ QList<SummaryLine> otherLines()
              [](const FMasterDto &stay) {
                  return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
              },
-             [](const FMasterDto &stay) { return stay.masterGuest.vip != u"0" && isOn("reserve", "show_vip_color"); }},
+             [](const FMasterDto &stay) {
+                 return stay.masterGuest.vip != u"0" && isOptionOn("reserve", "show_vip_color");
+             }},
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -50,8 +52,8 @@ public:
             setLook(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
-        caption->setDisabled(stay.isOnlyShown);
-        connect(caption, &QPushButton::clicked, &stay, &ShownStay::linksAsked);
+        caption->setDisabled(stay.isOverview);
+        connect(caption, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
         connect(reservation, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
                 open(id);
@@ -80,7 +82,7 @@ private:
             delete item;
         }
         const auto linked = StayDesk::linkedRooms(*stay);
-        const bool mayLink = base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOnlyShown;
+        const bool mayLink = base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOverview;
         caption->setHidden(linked.isEmpty() && !mayLink);
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
@@ -119,5 +121,6 @@ QList<SummaryLine> noticeLines()
             told("rent_colon", "rent"),
             told("cyc_recieve_cost_colon", "fixedCharge"),
             {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
-            {"e_coupons_colon", [](const FMasterDto &stay) { return StayMark::coupons(stay.masterBase.extraFlag); }}};
+            {"e_coupons_colon",
+             [](const FMasterDto &stay) { return StayMark::couponCountText(stay.masterBase.extraFlag); }}};
 }

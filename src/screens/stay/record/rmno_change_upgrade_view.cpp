@@ -24,7 +24,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
     auto *paid = pushButton("master_upgrade_paid", this, [this] { finish(false); });
     for (auto *answer : {free, paid})
         answer->setEnabled(false);
-    const auto pays = pricing.part().realRate;
+    const auto pays = pricing.pricedFields().realRate;
     auto *now = new QLabel;
     Column{Form{"log_before", line(before, new QLabel(pays.toString())), br, "log_after", line(after, now)},
            Row{stretch, free, paid}}
@@ -36,7 +36,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
                            paid->setEnabled(rate.isSet());
                            // Both are everyday answers, so Enter gives neither.
                            if (rate.isSet() && pays.isSet() && rate > pays)
-                               return rest();
+                               return parkFocus();
                            // Who moves to a room that costs no more needs no gift.
                            const bool isCheaper = rate.isSet() && rate <= pays;
                            if (isCheaper) {

@@ -5,66 +5,66 @@
 #include "hotel/company/company_search.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
-#include "remote/background.h"
-#include "ui/panels/opened.h"
+#include "remote/call_context.h"
+#include "ui/panels/oc_container.h"
 #include "ui/panels/the_alert.h"
 
 void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
-    live = std::make_shared<FMasterDto>(record);
-    MivoUtil::translatePageValues(*live);
-    original = received.value_or(*live);
-    original.selectedStepName = live->selectedStepName;
+    liveRecord = std::make_shared<FMasterDto>(record);
+    MivoUtil::translatePageValues(*liveRecord);
+    original = received.value_or(*liveRecord);
+    original.selectedStepName = liveRecord->selectedStepName;
     Q_EMIT replaced();
-    askCompany();
+    fetchCompanyName();
 }
 
-void ShownStay::askCompany()
+void ShownStay::fetchCompanyName()
 {
-    MivoUtil::companyName(*live, {this, company([this](const QString &name) {
-                                      if (!name.isEmpty() && name != live->companyDes)
-                                          learn([name](FMasterDto &stay) { stay.companyDes = name; });
-                                  })});
+    MivoUtil::companyName(*liveRecord, {this, latestCompanyName([this](const QString &name) {
+                                            if (!name.isEmpty() && name != liveRecord->companyDes)
+                                                applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
+                                        })});
 }
 
-std::function<bool()> ShownStay::stillOn(const OCContainer *screen) const
+std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
-    return [self = QPointer(this), screen, serial = live->serialVersionUID] {
-        return self && screen->openFlag() && self->live->serialVersionUID == serial;
+    return [self = QPointer(this), screen, serial = liveRecord->serialVersionUID] {
+        return self && screen->openFlag() && self->liveRecord->serialVersionUID == serial;
     };
 }
 
-void ShownStay::learn(const std::function<void(FMasterDto &)> &change)
+void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &change)
 {
-    change(*live);
+    change(*liveRecord);
     change(original);
     Q_EMIT changed();
 }
 
-void ShownStay::learn(Num guest, const std::function<void(FMasterDto &)> &change)
+void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto &)> &change)
 {
-    learn([&](FMasterDto &stay) {
-        if (auto *found = StayDesk::guestOf(stay, guest))
+    applyServerChange([&](FMasterDto &stay) {
+        if (auto *found = StayDesk::findGuest(stay, guest))
             change(*found);
     });
 }
 
-void ShownStay::reload(const Reply<FMasterDto> &then, Whose whose)
+void ShownStay::reload(const Callback<FMasterDto> &then, Prefer whose)
 {
-    StayDesk::load(live->masterBase.id, live->isHistory(),
-                   {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
-                        if (!now || id != live->masterBase.id)
+    StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
+                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &now) {
+                        if (!now || id != liveRecord->masterBase.id)
                             return;
                         merge(*now, whose);
                         then(*now);
                     }});
 }
 
-void ShownStay::whenRead(const Reply<FMasterDto> &print)
+void ShownStay::fetchLatest(const Callback<FMasterDto> &print)
 {
-    StayDesk::load(live->masterBase.id, live->isHistory(),
-                   {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
-                        if (id != live->masterBase.id)
+    StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
+                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &now) {
+                        if (id != liveRecord->masterBase.id)
                             return;
                         if (!now)
                             return void(TheAlert::show(Language::text("stay_gone")));
@@ -75,23 +75,23 @@ void ShownStay::whenRead(const Reply<FMasterDto> &print)
                     }});
 }
 
-void ShownStay::askNotes()
+void ShownStay::fetchNotes()
 {
-    notes.forget();
-    const auto &base = live->masterBase;
-    if (live->isNew())
+    latestNotes.discardPending();
+    const auto &base = liveRecord->masterBase;
+    if (liveRecord->isNew())
         return;
-    const Unheard quiet;
+    const IgnoreFailures quiet;
     FCommonFacadeService::listByFunction("p_list_master_others",
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
-                                         {this, notes([this](const QVariantList &rows) {
+                                         {this, latestNotes([this](const QVariantList &rows) {
                                               if (rows.isEmpty())
                                                   return;
-                                              learn([&](FMasterDto &stay) {
+                                              applyServerChange([&](FMasterDto &stay) {
                                                   for (const auto *what : {"message", "wakeup", "rent", "fixedCharge"})
                                                       stay.valueMap[what] = value(rows.first(), what);
                                               });
                                           })});
 }
 
-bool ShownStay::isChanged() const { return StayDesk::isChanged(*live, original); }
+bool ShownStay::isChanged() const { return StayDesk::isChanged(*liveRecord, original); }

@@ -1,18 +1,18 @@
 #include "screens/stay/record/stay_screen.h"
 
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
-#include "remote/background.h"
-#include "ui/forms/draft.h"
+#include "remote/call_context.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
-#include "ui/hands/shortcut.h"
-#include "ui/hands/typed_ahead.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -27,7 +27,7 @@ namespace {
 // Unsaved new work without a name yet is told apart by a number.
 int newIndex = 0;
 
-const TrayData *parkedWork(Num id)
+const TrayData *findTrayItem(Num id)
 {
     const auto &items = TrayManager::getInstance().trayStack();
     const auto found =
@@ -49,11 +49,11 @@ QString trayLabel(const FMasterDto &stay, const TrayData *parked)
 
 Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
-StayScreen::StayScreen(const Kind &kind)
+StayScreen::StayScreen(const ScreenType &kind)
     : steps(new StepContainer(this))
-    , saveBtn(pushButton("save", this, [this] { saveAll(); }))
-    , closeBtn(pushButton("close_label", this, [this] { close(); }))
-    , kind(kind)
+    , saveBtn(pushButton("save", this, [this] { submitAndSave(); }))
+    , closeBtn(pushButton("close_label", this, [this] { closeScreen(); }))
+    , screenType(kind)
     , title(new QLabel)
     , notice(new QLabel)
 {
@@ -63,10 +63,10 @@ StayScreen::StayScreen(const Kind &kind)
     notice->setIndent(Theme::size(24));
     setRefreshEnable(true);
     saveBtn->setDefault(true);
-    showKey(saveBtn, Qt::ALT | Qt::Key_S);
-    shortcut(this, Qt::ALT | Qt::Key_S, [this] {
+    showShortcutInToolTip(saveBtn, Qt::ALT | Qt::Key_S);
+    bindShortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())
-            return TypedAhead::refuseAction(saveBtn->text());
+            return TypeAhead::rejectAction(saveBtn->text());
         saveBtn->setFocus(Qt::ShortcutFocusReason); // what was typed last counts
         saveBtn->click();
     });
@@ -84,7 +84,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
             page.step->stepName = page.name;
             page.step->setTitle(page.title);
             content.append(page.step);
-            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goTo(name); });
+            bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goToStep(name); });
         }
         if (page.summary) {
             page.summary->stepName = page.name;
@@ -100,26 +100,26 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     bar->addStretch();
     for (auto *button : buttons)
         bar->addWidget(button);
-    auto *side = scrolling(summaries, this);
+    auto *side = makeScrollArea(summaries, this);
     side->setFixedWidth(Theme::size(270));
     if (column->count() == 1) // nothing beside the form
         side->hide();
     Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
 
-    connect(&stay, &ShownStay::told, this, &StayScreen::tell);
-    connect(&stay, &ShownStay::balanceKnown, this, [this](Money balance) {
-        due = balance;
+    connect(&stay, &ShownStay::messageRequested, this, &StayScreen::showStatus);
+    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
+        latestBalance = balance;
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeAsked, this, [this](FMasterDto now, Whose whose) {
+    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto now, Prefer whose) {
         getStepValues();
         now.selectedStepName = steps->selectedStepName();
         if (stay.isChanged()) // what is typed is still the same work, also for the answer to its save
             now.serialVersionUID = stay->serialVersionUID;
-        const auto typed = StayDesk::withTyped(now, *stay, stay.loaded(), whose);
-        stay.replace(typed, whose == Whose::Mine ? StayDesk::receivedAs(now, *stay, stay.loaded()) : now);
-        begin();
+        const auto typed = StayDesk::mergeUserEdits(now, *stay, stay.loaded(), whose);
+        stay.replace(typed, whose == Prefer::Mine ? StayDesk::nextMergeBase(now, *stay, stay.loaded()) : now);
+        resetView();
     });
     followLanguage(this, [this] { showTitle(); });
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
@@ -134,8 +134,8 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (openFlag()) // another form may be by now
-            kind.shared = stay.shared();
-        askMainGuest();
+            screenType.currentStay = stay.sharedRecord();
+        fetchMainGuest();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
                 page.step->setPageValues();
@@ -149,48 +149,48 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
                 page.summary->setPageValues();
     });
     // One answer changes several things.
-    connect(&stay, &ShownStay::changed, this, &StayScreen::learnLate, Qt::QueuedConnection);
-    connect(&stay, &ShownStay::stepAsked, steps, &StepContainer::setSelected);
+    connect(&stay, &ShownStay::changed, this, &StayScreen::updateTrayItem, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::stepRequested, steps, &StepContainer::setSelected);
 }
 
-void StayScreen::learnLate()
+void StayScreen::updateTrayItem()
 {
-    if (!openFlag() && !(*stay == parkedAs) && parkedAsLeft())
-        park();
+    if (!openFlag() && !(*stay == lastTrayRecord) && unchangedTrayItem())
+        saveToTray();
 }
 
-void StayScreen::tell(const QString &text) { notice->setText(text); }
+void StayScreen::showStatus(const QString &text) { notice->setText(text); }
 
-void StayScreen::tellSaved(const QString &text)
+void StayScreen::showSaveResult(const QString &text)
 {
     QStringList all{text};
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            all << page.step->unfinished();
+            all << page.step->unfinishedInputText();
     all.removeAll(QString());
-    tell(all.join(u' '));
+    showStatus(all.join(u' '));
 }
 
-void StayScreen::saveAll()
+void StayScreen::submitAndSave()
 {
-    tell({}); // what was saved before, or a refusal would stand beside it
-    const bool hasForm = Draft::in(this, Draft::Save);
+    showStatus({}); // what was saved before, or a refusal would stand beside it
+    const bool hasForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
     const auto go = [this, hasForm] {
         if (hasForm)
             getStepValues();
         if (!hasForm || stay.isChanged()) // else the form was all
             save();
     };
-    Draft::leave(this, {whileOpen(), go}, Draft::Save);
+    UnsavedChanges::confirmLeave(this, {openContext(), go}, UnsavedChanges::Saving);
 }
 
-void StayScreen::lookAgain(const Fault &fault)
+void StayScreen::reloadAfterFailure(const Fault &fault)
 {
-    const bool givesWay = fault.isTold;
-    if (stay->isNew() || !(givesWay || Underway::isInDoubt(fault)))
+    const bool givesWay = fault.isReported;
+    if (stay->isNew() || !(givesWay || PendingRequest::isOutcomeUnknown(fault)))
         return;
-    const Unheard quiet;
-    stay.reload({}, givesWay ? Whose::Theirs : Whose::Mine);
+    const IgnoreFailures quiet;
+    stay.reload({}, givesWay ? Prefer::Theirs : Prefer::Mine);
 }
 
 void StayScreen::setSaving(bool isOn)
@@ -203,39 +203,39 @@ void StayScreen::setSaving(bool isOn)
 
 void StayScreen::showTitle()
 {
-    auto text = stay->called();
+    auto text = stay->displayName();
     const auto &base = stay->masterBase;
-    const auto balance = due.value_or(base.charge - base.pay);
+    const auto balance = latestBalance.value_or(base.charge - base.pay);
     if (balance.isSet() && !stay->isNew() && !stay->isCoGuest())
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
                     .replace(QStringLiteral("： "), QStringLiteral("：")); // which is as wide as both
     // Reserved, left or cancelled looks like in the house otherwise.
     if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
-        text += "    " + FrontDesk::stateOfStay(QVariant::fromValue(base)).toString();
+        text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
-        text += "    " + MivoUtil::roomIsOf(*stay);
+        text += "    " + MivoUtil::mainGuestNotice(*stay);
     title->setText(text);
 }
 
-void StayScreen::askMainGuest()
+void StayScreen::fetchMainGuest()
 {
     if (!stay->isCoGuest())
         return;
     const auto take = [this](const FMasterDto &main) {
         if (main.masterBase.id == stay->masterBase.masterId)
-            stay.learn([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
+            stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
-    const Unheard quiet;
-    StayDesk::loadRoom(*stay, {this, take}, {this, [](const Fault &) {}});
+    const IgnoreFailures quiet;
+    StayDesk::loadMainStay(*stay, {this, take}, {this, [](const Fault &) {}});
 }
 
-void StayScreen::goTo(const QString &name)
+void StayScreen::goToStep(const QString &name)
 {
-    steps->whenKnown([this, name] {
+    steps->runWhenStepReady([this, name] {
         const auto &all = steps->stepContent();
         if (stay->isNew())
-            for (auto *step : all.first(std::min<qsizetype>(kind.steps, all.size()))) {
+            for (auto *step : all.first(std::min<qsizetype>(screenType.requiredSteps, all.size()))) {
                 if (step->stepName == name) {
                     steps->setEnabled(name, true);
                     break;
@@ -244,43 +244,43 @@ void StayScreen::goTo(const QString &name)
                 if (!steps->validate(step))
                     return;
             }
-        steps->goTo(name);
+        steps->goToStep(name);
     });
 }
 
-QString StayScreen::memberUse() const
+QString StayScreen::memberSearchPurpose() const
 {
     for (const auto &page : pages)
         if (page.step && page.name == steps->selectedStepName())
-            return page.step->memberUse();
-    return HistroyClient::memberUse();
+            return page.step->memberSearchPurpose();
+    return HistroyClient::memberSearchPurpose();
 }
 
 void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;
     int part = 0;
-    wantedPlace = {};
-    outdated = false;
+    requestedFocus = {};
+    isOutdated = false;
     auto record = *stay;
     if (!data.isValid()) {
         record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
         // The way back leads to what has become of it since: it may be changed, saved or thrown away.
         auto item = data.value<TrayData>();
-        const auto *parked = parkedWork(item.id);
+        const auto *parked = findTrayItem(item.id);
         if (parked)
             item = *parked;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         part = item.shownPart;
-        wantedPlace = places.value(item.id.toString());
-        if (item.id.isSet() && item.id == parkedHere())
+        requestedFocus = focusPositions.value(item.id.toString());
+        if (item.id.isSet() && item.id == openTrayItemId())
             return;
         const bool unsaved = parked && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
-        outdated = !unsaved && !record.isNew();
+        isOutdated = !unsaved && !record.isNew();
         if (!parked && record.isNew())
             record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
@@ -290,10 +290,10 @@ void StayScreen::dealWithData(const QVariant &data)
     } else {
         record = toRecord<FMasterDto>(data);
     }
-    parkedAs = {};
+    lastTrayRecord = {};
     stay.replace(record, received);
     // Before it is seen: the step that was left last must not open once more.
-    begin();
+    resetView();
     showPart(part);
 }
 
@@ -312,61 +312,61 @@ void StayScreen::showPart(int part)
             page.step->showPart(part);
 }
 
-void StayScreen::begin()
+void StayScreen::resetView()
 {
-    tell({});
-    due.reset();
+    showStatus({});
+    latestBalance.reset();
     showTitle();
-    isDone = false;
+    isClosedUnchanged = false;
     setPageStatus();
-    openSteps();
-    const auto wanted = wantedStep();
+    enableSteps();
+    const auto wanted = requestedStepIndex();
     steps->setSelected(wanted < 0 ? firstStep() : steps->stepContent()[wanted]->stepName);
 }
 
 void StayScreen::opened()
 {
-    kind.shared = stay.shared();
-    EventLocator::listen(kind.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH, whileOpen(),
-                         [this](const QString &step) {
+    screenType.currentStay = stay.sharedRecord();
+    EventLocator::listen(screenType.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
+                         openContext(), [this](const QString &step) {
                              steps->setSelected(step);
                              refresh();
                          });
     setSaving(false);
     if (!isAncestorOf(window()->focusWidget()))
         steps->focusStep(Qt::TabFocusReason);
-    goOnAt(std::exchange(wantedPlace, {}));
-    if (outdated)
+    restoreFocus(std::exchange(requestedFocus, {}));
+    if (isOutdated)
         return load();
     if (stay->isNew())
         return;
-    if (const auto *parked = parkedWork(trayId(*stay)); parked && !parked->isSaved && !stay.isChanged())
+    if (const auto *parked = findTrayItem(trayId(*stay)); parked && !parked->isSaved && !stay.isChanged())
         offerUnsaved(*parked);
     else
-        park();
+        saveToTray();
 }
 
-void StayScreen::goOnAt(const Place &place)
+void StayScreen::restoreFocus(const FocusPosition &place)
 {
     if (!place.field || place.selection.start < 0 || !place.field->isVisible() || !place.field->isEnabled())
         return;
     if (auto *first = window()->focusWidget())
         first->clearFocus(); // its list closes
     place.field->setFocus(Qt::PopupFocusReason);
-    place.selection.giveBack(place.field);
+    place.selection.restore(place.field);
 }
 
 void StayScreen::offerUnsaved(const TrayData &parked)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {whileOpen(),
+                   {openContext(),
                     [this, parked](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
-                            container()->popTo(TrayManager::screenOf(parked), QVariant::fromValue(parked));
+                            container()->popTo(TrayManager::screenFor(parked), QVariant::fromValue(parked));
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(parked.id);
-                            park();
+                            saveToTray();
                         } else { // Esc discards nothing
                             container()->pop();
                         }
@@ -375,7 +375,7 @@ void StayScreen::offerUnsaved(const TrayData &parked)
 }
 
 // Steps that open on the way write themselves into the live record.
-qsizetype StayScreen::wantedStep() const
+qsizetype StayScreen::requestedStepIndex() const
 {
     const auto &all = steps->stepContent();
     const auto found = std::find_if(
@@ -383,10 +383,10 @@ qsizetype StayScreen::wantedStep() const
     return found == all.end() ? -1 : found - all.begin();
 }
 
-void StayScreen::openSteps()
+void StayScreen::enableSteps()
 {
     const auto &all = steps->stepContent();
-    const auto last = std::max<qsizetype>(0, wantedStep());
+    const auto last = std::max<qsizetype>(0, requestedStepIndex());
     for (qsizetype i = 0; i < all.size(); ++i)
         steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= last);
     for (const auto &page : std::as_const(pages))
@@ -396,23 +396,23 @@ void StayScreen::openSteps()
 
 void StayScreen::closed()
 {
-    fetch.forget();
-    park();
-    Q_EMIT stay.left();
-    kind.shared = nullptr;
+    latestLoad.discardPending();
+    saveToTray();
+    Q_EMIT stay.screenClosed();
+    screenType.currentStay = nullptr;
 }
 
-void StayScreen::park()
+void StayScreen::saveToTray()
 {
     getStepValues();
     const bool changed = stay.isChanged();
     // Who only looked at an empty form leaves nothing behind.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
         return;
-    const auto *parked = parkedWork(trayId(*stay));
+    const auto *parked = findTrayItem(trayId(*stay));
     if (parked && !parked->isSaved && !changed && !stay->isNew())
         return;
-    if (isDone && !changed && !stay->isNew()) {
+    if (isClosedUnchanged && !changed && !stay->isNew()) {
         TrayManager::getInstance().removeTray(trayId(*stay));
         return;
     }
@@ -426,29 +426,29 @@ void StayScreen::park()
     item.currentStep = stay->selectedStepName;
     item.shownPart = shownPart();
     item.label = trayLabel(*stay, parked);
-    item.screen = kind.key;
-    item.isResrv = kind.isResrv;
+    item.screen = screenType.key;
+    item.isResrv = screenType.isResrv;
     item.isSaved = !stay->isNew() && !changed;
     auto &tray = TrayManager::getInstance();
     openFlag() || !parked ? tray.addTray(item) : tray.updateTray(item);
-    parkedAs = *stay;
+    lastTrayRecord = *stay;
 }
 
-const TrayData *StayScreen::parkedAsLeft() const
+const TrayData *StayScreen::unchangedTrayItem() const
 {
-    const auto *parked = parkedWork(trayId(*stay.shared()));
-    return parked && toRecord<FMasterDto>(parked->data) == parkedAs ? parked : nullptr;
+    const auto *parked = findTrayItem(trayId(*stay.sharedRecord()));
+    return parked && toRecord<FMasterDto>(parked->data) == lastTrayRecord ? parked : nullptr;
 }
 
-Num StayScreen::parkedHere() const
+Num StayScreen::openTrayItemId() const
 {
-    const auto *parked = parkedAsLeft();
+    const auto *parked = unchangedTrayItem();
     return parked && !parked->isSaved ? parked->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()
 {
-    park();
+    saveToTray();
     if (StayDesk::isReadOnly(*stay)) { // until somebody restores it, perhaps
         TrayData seen;
         seen.id = trayId(*stay);
@@ -457,11 +457,11 @@ QVariant StayScreen::returnHistroyData()
         seen.shownPart = shownPart();
         return QVariant::fromValue(seen);
     }
-    const auto *parked = parkedWork(trayId(*stay));
+    const auto *parked = findTrayItem(trayId(*stay));
     return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
 }
 
-QVariant StayScreen::handOver(const QString &step)
+QVariant StayScreen::handoverData(const QString &step)
 {
     getStepValues();
     if (stay.isChanged())
@@ -474,22 +474,22 @@ QVariant StayScreen::handOver(const QString &step)
 void StayScreen::refresh()
 {
     setSaving(false);
-    park();
+    saveToTray();
     if (stay->isNew())
         return;
-    if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && slipIn(this).isEmpty()))
+    if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && findInputError(this).isEmpty()))
         return load();
-    askToSave("tray_give_up", [this] {
+    confirmSave("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayId(*stay));
         load();
     });
 }
 
-void StayScreen::askToSave(const char *otherwise, const std::function<void()> &giveUp)
+void StayScreen::confirmSave(const char *otherwise, const std::function<void()> &giveUp)
 {
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {whileOpen(),
+                   {openContext(),
                     [this, giveUp](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save();
@@ -506,19 +506,19 @@ void StayScreen::load()
 {
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
-                   {whileOpen(), fetch([this, step](std::optional<FMasterDto> record) {
+                   {openContext(), latestLoad([this, step](std::optional<FMasterDto> record) {
                         if (!record)
                             return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
-                        show(*record);
+                        showRecord(*record);
                     })});
 }
 
-void StayScreen::show(const FMasterDto &record)
+void StayScreen::showRecord(const FMasterDto &record)
 {
     const int part = shownPart();
     stay.replace(record);
-    begin();
+    resetView();
     showPart(part);
 }
 
@@ -534,44 +534,44 @@ void StayScreen::getStepValues()
 
 void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*stay)); }
 
-void StayScreen::leaving(const Reply<> &go)
+void StayScreen::confirmLeave(const Callback<> &go)
 {
-    if (Draft::in(this))
-        return Draft::leave(this, {whileOpen(), [this, go] { leaving(go); }});
+    if (UnsavedChanges::find(this))
+        return UnsavedChanges::confirmLeave(this, {openContext(), [this, go] { confirmLeave(go); }});
     for (const auto &page : std::as_const(pages))
-        if (const auto open = page.step ? page.step->unfinished() : QString(); !open.isEmpty()) {
+        if (const auto open = page.step ? page.step->unfinishedInputText() : QString(); !open.isEmpty()) {
             steps->setSelected(page.step->stepName);
             TheAlert::show(open + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
-                           {whileOpen(),
+                           {openContext(),
                             [this, go, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
                                     return go();
                                 // Enters that were meant for a list take no deposit.
-                                if (!step->focusStart())
+                                if (!step->setInitialFocus())
                                     steps->focusStep(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
-                                    step->restOn(field);
+                                    step->parkFocusOn(field);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;
         }
     auto *field = focusWidget();
-    places[trayId(*stay).toString()] = {field, Selection::place(field)};
+    focusPositions[trayId(*stay).toString()] = {field, Selection::ofCursor(field)};
     go();
 }
 
-void StayScreen::close()
+void StayScreen::closeScreen()
 {
     if (StayDesk::isReadOnly(*stay))
         return leave();
     getStepValues();
-    leaving({whileOpen(), [this] { askAndLeave(); }});
+    confirmLeave({openContext(), [this] { confirmAndLeave(); }});
 }
 
 void StayScreen::leave() { container()->pop(); }
 
-void StayScreen::leaveToRooms()
+void StayScreen::leaveToRoomBoard()
 {
     if (UserManager::checkAuth("rsv!map") == u"1")
         container()->popTo(StaticConst::CLIENT_ROOM);
@@ -579,10 +579,10 @@ void StayScreen::leaveToRooms()
         StayScreen::leave();
 }
 
-void StayScreen::askAndLeave()
+void StayScreen::confirmAndLeave()
 {
-    isDone = !stay.isChanged() && slipIn(this).isEmpty();
-    if (isDone)
+    isClosedUnchanged = !stay.isChanged() && findInputError(this).isEmpty();
+    if (isClosedUnchanged)
         return leave();
-    askToSave("close_label", [this] { leave(); });
+    confirmSave("close_label", [this] { leave(); });
 }

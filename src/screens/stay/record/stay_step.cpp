@@ -1,6 +1,6 @@
 #include "screens/stay/record/stay_step.h"
 
-bool StayStep::closing()
+bool StayStep::canLeave()
 {
     getPageValues();
     if (!validate())

@@ -24,21 +24,21 @@ public:
     virtual void showPart(int) {}
 
     // What was begun and isn't part of the record, for who saves or closes the screen; mostly nothing.
-    virtual QString unfinished() const { return {}; }
+    virtual QString unfinishedInputText() const { return {}; }
 
     // What a member found by short key is for here, as a screen says it.
-    virtual QString memberUse() const { return QStringLiteral("list"); }
+    virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     // Asked before a save, for what only the server can allow.
-    virtual void confirm(const Reply<> &allowed) { allowed(); }
+    virtual void confirm(const Callback<> &allowed) { allowed(); }
 
     // The next step of a new stay opens with this one done.
-    bool closing() override;
+    bool canLeave() override;
 
     void closed() override
     {
         getPageValues();
-        stay.edited();
+        stay.notifyEdited();
     }
 
 protected:

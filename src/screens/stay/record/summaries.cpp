@@ -14,7 +14,7 @@
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
 #include "local/codes/code_texts.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "ui/codes/code_list.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
@@ -39,10 +39,11 @@ StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
 void StayLines::setPageValues()
 {
     for (int i = 0; i < lines.size(); ++i)
-        shown.setText(i, lines[i].text(*stay), lines[i].stands && lines[i].stands(*stay) ? "warning" : "");
+        shown.setText(i, lines[i].text(*stay),
+                      lines[i].isHighlighted && lines[i].isHighlighted(*stay) ? "warning" : "");
 }
 
-bool StayLines::saysAnything() const
+bool StayLines::hasText() const
 {
     return std::ranges::any_of(lines, [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
 }
@@ -64,8 +65,9 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
         {{"guest_type_colon",
           [](const FMasterDto &stay) {
               const auto &base = stay.masterBase;
-              return base.grpAccnt.orZero() > 0 && !stay.isDayuse() ? Language::text("group")
-                                                                    : FrontDesk::kindOfStay(QVariant::fromValue(base));
+              return base.grpAccnt.orZero() > 0 && !stay.isDayuse()
+                         ? Language::text("group")
+                         : FrontDesk::stayTypeText(QVariant::fromValue(base));
           }},
          {"room_type_colon",
           [](const FMasterDto &stay) {
@@ -106,7 +108,8 @@ namespace {
 auto partner(char profile)
 {
     return [profile](const FMasterDto &stay) {
-        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes : QString();
+        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
+                                                                                             : QString();
     };
 }
 
@@ -125,7 +128,7 @@ private:
     void askTonight()
     {
         *tonight = Money();
-        latest.forget();
+        latest.discardPending();
         const auto &base = stay->masterBase;
         if (stay->isNew() || base.mktactCode.isEmpty())
             return;
@@ -140,7 +143,7 @@ private:
     }
 
     std::shared_ptr<Money> tonight;
-    Latest latest;
+    StaleReplyFilter latest;
 };
 
 } // namespace
@@ -174,7 +177,7 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
              }},
             {"house_price_colon",
              [tonight](const FMasterDto &stay) {
-                 return tonight->isSet() ? tonight->toString() : plainText(stay.masterBase.realRate.toDouble());
+                 return tonight->isSet() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
             partnerLines() +
             QList<SummaryLine>{
@@ -197,7 +200,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         button->setFocusPolicy(Qt::NoFocus);
         connect(button, &QPushButton::clicked, this, [this] {
             const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
-            Q_EMIT this->stay.depositAsked(allowed);
+            Q_EMIT this->stay.depositRequested(allowed);
             if (allowed)
                 Q_EMIT pressed();
         });
@@ -219,114 +222,116 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
         }
     for (int row = 0; row < Rows; ++row) {
-        const bool leadsOn = row == PreAuth && !isFlat && !stay.isOnlyShown;
+        const bool leadsOn = row == PreAuth && !isFlat && !stay.isOverview;
         auto *caption = leadsOn ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
         if (isFlat) // the panels beside this one
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         add(caption, figures[0][row]);
         if (row >= Balance)
-            ofRoom << caption << figures[0][row];
+            stayWidgets << caption << figures[0][row];
     }
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
-    linked << summaryCaption("ar_link_colon");
-    isFlat ? table->addWidget(linked[0], top - 1, 1, 1, 2, Qt::AlignRight) : void(add(linked[0], nullptr));
+    linkedWidgets << summaryCaption("ar_link_colon");
+    isFlat ? table->addWidget(linkedWidgets[0], top - 1, 1, 1, 2, Qt::AlignRight)
+           : void(add(linkedWidgets[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
         auto *figure = figures[1][row];
-        linked << figure;
-        isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(summaryCaption(captions[row]), figure));
+        linkedWidgets << figure;
+        isFlat ? table->addWidget(figure, top + row, 2)
+               : void(linkedWidgets << add(summaryCaption(captions[row]), figure));
     }
-    for (auto *part : std::as_const(linked))
+    for (auto *part : std::as_const(linkedWidgets))
         part->hide();
     const auto reload = [this] {
-        if (shownFor.isSet() && shownFor == this->stay->masterBase.id)
-            ask();
+        if (shownStayId.isSet() && shownStayId == this->stay->masterBase.id)
+            fetchBalances();
     };
     connect(&stay, &ShownStay::folioChanged, this, reload);
-    connect(&stay, &ShownStay::paid, this, [this](Money amount, bool isHeld) {
+    connect(&stay, &ShownStay::depositTaken, this, [this](Money amount, bool isHeld) {
         if (!singleAccount)
             return;
         singleAccount->add(amount, isHeld);
-        tell();
+        applyStayBalance();
     });
     connect(&stay, &ShownStay::replaced, this, reload);
 }
 
 void StepReciveMoney::opened()
 {
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(),
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(),
                          [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
 }
 
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!isFlat)
-        Q_EMIT stay.depositAsked(false);
+        Q_EMIT stay.depositRequested(false);
     StaySummary::mouseReleaseEvent(event);
 }
 
 void StepReciveMoney::setPageValues()
 {
     // The folio beside it is the room's, and none of that is on a co-guest's account.
-    for (auto *part : std::as_const(ofRoom))
+    for (auto *part : std::as_const(stayWidgets))
         part->setHidden(stay->isCoGuest());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
-    if (shownFor == id)
+    if (shownStayId == id)
         return;
     // Figures of another stay never stand beside this one.
-    shownFor = id;
-    latest.forget();
-    latestLinked.forget();
-    show(0, {});
+    shownStayId = id;
+    latest.discardPending();
+    latestLinked.discardPending();
+    showFigures(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
-    for (auto *part : std::as_const(linked))
+    for (auto *part : std::as_const(linkedWidgets))
         part->hide();
     if (id.isSet())
-        ask();
+        fetchBalances();
 }
 
-void StepReciveMoney::ask()
+void StepReciveMoney::fetchBalances()
 {
-    const Unheard background;
+    const IgnoreFailures background;
     // Better no figure than one that no longer counts.
     const auto unknown = [this](int block) {
-        return Reply<Fault>{this, [this, block, asked = shownFor](const Fault &) {
-                                if (asked != shownFor)
-                                    return;
-                                for (auto *figure : figures[block])
-                                    figure->setText({});
-                                if (block == 0)
-                                    Q_EMIT stay.balanceKnown({});
-                            }};
+        return Callback<Fault>{this, [this, block, asked = shownStayId](const Fault &) {
+                                   if (asked != shownStayId)
+                                       return;
+                                   for (auto *figure : figures[block])
+                                       figure->setText({});
+                                   if (block == 0)
+                                       Q_EMIT stay.balanceUpdated({});
+                               }};
     };
-    AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
-                                                            singleAccount = FolioSummary::of(packed);
-                                                            tell();
-                                                        })},
+    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latest([this](const QString &packed) {
+                                                               singleAccount = FolioSummary::of(packed);
+                                                               applyStayBalance();
+                                                           })},
                                              unknown(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
-        AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
-                                                                    linkPreAccount = FolioSummary::of(packed);
-                                                                    show(1, *linkPreAccount);
-                                                                    for (auto *part : std::as_const(linked))
-                                                                        part->show();
-                                                                })},
+        AccountFacadeService::findPreAccountInfoLink(shownStayId, {this, latestLinked([this](const QString &packed) {
+                                                                       linkPreAccount = FolioSummary::of(packed);
+                                                                       showFigures(1, *linkPreAccount);
+                                                                       for (auto *part : std::as_const(linkedWidgets))
+                                                                           part->show();
+                                                                   })},
                                                      unknown(1));
 }
 
-void StepReciveMoney::tell()
+void StepReciveMoney::applyStayBalance()
 {
-    show(0, *singleAccount);
-    Q_EMIT stay.balanceKnown(singleAccount->balance);
+    showFigures(0, *singleAccount);
+    Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // The stay goes on to other screens as it is here.
-    stay.learn([sum = *singleAccount](FMasterDto &stay) {
+    stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
         stay.masterBase.charge = sum.consumption;
         stay.masterBase.pay = sum.consumption - sum.balance;
     });
 }
 
-void StepReciveMoney::show(int block, const FolioSummary &sum)
+void StepReciveMoney::showFigures(int block, const FolioSummary &sum)
 {
     const auto counted = [](Money amount, int count) {
         return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());

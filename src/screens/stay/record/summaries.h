@@ -9,7 +9,7 @@ struct SummaryLine
 {
     const char *caption;
     std::function<QString(const FMasterDto &stay)> text;
-    std::function<bool(const FMasterDto &stay)> stands{}; // out from the others
+    std::function<bool(const FMasterDto &stay)> isHighlighted{}; // out from the others
 };
 
 // What a code stands for, where that is known.
@@ -23,7 +23,7 @@ class StayLines : public StaySummary
 public:
     StayLines(ShownStay &stay, const QList<SummaryLine> &lines);
     void setPageValues() override;
-    bool saysAnything() const;
+    bool hasText() const;
 
 private:
     const QList<SummaryLine> lines;
@@ -60,15 +60,15 @@ protected:
 
 private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
-    void ask();
-    void tell();
+    void fetchBalances();
+    void applyStayBalance();
     // Of the stay, and of the linked rooms.
-    void show(int block, const FolioSummary &sum);
+    void showFigures(int block, const FolioSummary &sum);
 
     const bool isFlat;
     ElidedLabel *figures[2][Rows];
-    QList<QWidget *> ofRoom;
-    QList<QWidget *> linked; // hidden for a single room
-    Num shownFor = -1;
-    Latest latest, latestLinked;
+    QList<QWidget *> stayWidgets;
+    QList<QWidget *> linkedWidgets; // hidden for a single room
+    Num shownStayId = -1;
+    StaleReplyFilter latest, latestLinked;
 };

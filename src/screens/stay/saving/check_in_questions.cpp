@@ -12,17 +12,17 @@
 #include "local/options.h"
 #include "screens/stay/saving/expected_stays.h"
 #include "screens/stay/saving/same_id_panel.h"
-#include "screens/stay/saving/unread_guests.h"
+#include "screens/stay/saving/unregistered_guests.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
-void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined)
+void confirmDirtyRooms(const QString &rooms, const Callback<> &goOn, const Callback<> &declined)
 {
     if (rooms.isEmpty())
         return goOn();
-    const TheAlert::Closed answered{UserManager::whileLoggedIn(),
+    const TheAlert::Closed answered{UserManager::sessionContext(),
                                     [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
-    if (option("reserve", "allow_dirty_checkin") == u"F")
+    if (optionValue("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
                        nullptr, answered);
     else
@@ -30,7 +30,8 @@ void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> 
                        TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> &declined, const Reply<Fault> &failed)
+void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Callback<> &declined,
+                     const Callback<Fault> &failed)
 {
     struct Answers
     {
@@ -41,7 +42,7 @@ void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> 
     if (rooms.isEmpty())
         return goOn();
     const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     for (const auto &room : rooms)
         FRoomFacadeService::checkDirtyRooms({}, room,
                                             {login,
@@ -57,16 +58,16 @@ void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> 
                                              }});
 }
 
-void confirmEarly(const QDateTime &due, const Reply<> &goOn)
+void confirmEarlyArrival(const QDateTime &due, const Callback<> &goOn)
 {
-    const auto question = FrontDesk::askEarly(due.date(), FrontDesk::Days::now());
-    question.isEmpty() ? goOn() : void(TheAlert::offer(question, goOn));
+    const auto question = FrontDesk::earlyCheckInQuestion(due.date(), FrontDesk::Days::now());
+    question.isEmpty() ? goOn() : void(TheAlert::confirmDefaultNo(question, goOn));
 }
 
-void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn)
+void confirmChangedQuote(const MasterBase &quoted, const MasterBase &now, const Callback<> &goOn)
 {
-    const auto question = FrontDesk::askNextDay(quoted, now);
-    question.isEmpty() ? goOn() : void(TheAlert::ask(question, goOn));
+    const auto question = FrontDesk::changedQuoteQuestion(quoted, now);
+    question.isEmpty() ? goOn() : void(TheAlert::confirm(question, goOn));
 }
 
 static QString reservedLine(const QVariant &stay)
@@ -78,23 +79,24 @@ static QString reservedLine(const QVariant &stay)
         .join(u' ');
 }
 
-static QHash<qint64, Num> leftForms; // in the tray, by the reservation that they were left for
+static QHash<qint64, Num> walkInFormsByReservation; // in the tray, by the reservation that they were left for
 
-void giveUpWalkIn(const FMasterDto &arrived)
+void discardWalkInForm(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
-        const auto form = leftForms.value(stay.toId());
+        const auto form = walkInFormsByReservation.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
-        const bool isTheirs = !FrontDesk::reservedFor(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
+        const bool isTheirs =
+            !FrontDesk::matchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
         if (isTheirs && walkIn.masterLiveList.isEmpty())
             tray.removeTray(form);
     }
 }
 
-void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> &left)
+void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &goOn, const Callback<> &left)
 {
-    if (!isOn("walkin", StaticConst::CHECK_SAME_IDNO))
+    if (!isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return goOn();
     const auto ask = [walkIn, goOn, left](QVariantList stays) {
         if (stays.isEmpty())
@@ -114,17 +116,18 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
             const Num id = value(stay, "id").toDouble();
             Popup::closeAll(); // also the window that the guest was to be checked in from
             left();
-            MasterIdNoLiving::takeBack(value(stay, "idNo").toString()); // which told of it
-            openStay(id, OpenStay::Any, {}, [walkIn](const FMasterDto &stay) { UnreadGuests::tell(walkIn, stay); });
+            MasterIdNoLiving::removeNotice(value(stay, "idNo").toString()); // which told of it
+            openStay(id, OpenStay::Any, {},
+                     [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
             if (!isHere)
-                leftForms[id.toId()] = walkIn.serialVersionUID;
+                walkInFormsByReservation[id.toId()] = walkIn.serialVersionUID;
         };
-        TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
-                       Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
-                       {goOn, answered},
-                       {.okLabel = Language::text(isHere ? "front_query_open" : "self_reservation"),
-                        .yesLabel = Language::text("check_in")});
+        TheAlert::show(
+            TheAlert::questionWithNames(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
+            Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {goOn, answered},
+            {.okLabel = Language::text(isHere ? "front_query_open" : "self_reservation"),
+             .yesLabel = Language::text("check_in")});
     };
     // Who opened the reservation from here may have left this form behind.
-    findExpected(walkIn, {goOn, ask});
+    fetchExpectedStays(walkIn, {goOn, ask});
 }

@@ -2,21 +2,21 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/lost_check_ins.h"
-#include "screens/stay/saving/stay_owed.h"
+#include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 // A colleague may have checked some of them in since the list was read, and reported them to the police.
-static void findStillReserved(const QStringList &stays, const Reply<QStringList> &found)
+static void findStillReserved(const QStringList &stays, const Callback<QStringList> &found)
 {
     struct Looked
     {
@@ -24,7 +24,7 @@ static void findStillReserved(const QStringList &stays, const Reply<QStringList>
         QStringList expected, others;
     };
     const auto looked = std::make_shared<Looked>(Looked{stays.size(), stays, {}});
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         MasterFacadeService::findMasterBaseByMasterBaseId(
             id,
@@ -32,7 +32,7 @@ static void findStillReserved(const QStringList &stays, const Reply<QStringList>
              [=](const std::optional<MasterBase> &now) {
                  if (!now || now->sta != StaySta::RESERVED) {
                      looked->expected.removeOne(id);
-                     looked->others << (now ? FrontDesk::notExpected(now->rmno, now->sta)
+                     looked->others << (now ? FrontDesk::notExpectedMessage(now->rmno, now->sta)
                                             : Language::text("record_gone"));
                  }
                  if (--looked->open > 0)
@@ -46,68 +46,69 @@ static void findStillReserved(const QStringList &stays, const Reply<QStringList>
                      TheAlert::show(others);
                  found(looked->expected);
              }},
-            tellFault(login));
+            showFault(login));
 }
 
 // A list doesn't say who sold the stay.
-static void refuseTooEarly(QStringList stays, const QDateTime &due, const Reply<> &goOn)
+static void rejectTooEarly(QStringList stays, const QDateTime &due, const Callback<> &goOn)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return goOn();
     const auto id = stays.takeFirst().toDouble();
     const auto next = [=](const std::optional<FMasterDto> &stay) {
-        if (const auto why = stay ? earlyRefusal(*stay) : QString(); !why.isEmpty())
-            TheAlert::show(stay->called() + ": " + Language::text(why));
+        if (const auto why = stay ? earlyCheckInRefusalReason(*stay) : QString(); !why.isEmpty())
+            TheAlert::show(stay->displayName() + ": " + Language::text(why));
         else
-            refuseTooEarly(stays, due, goOn);
+            rejectTooEarly(stays, due, goOn);
     };
-    StayDesk::load(id, false, {UserManager::whileLoggedIn(), next});
+    StayDesk::load(id, false, {UserManager::sessionContext(), next});
 }
 
-static void send(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
-                 const Reply<Fault> &failed)
+static void send(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,
+                 const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto owed = StayOwed::keep({.stays = stays, .isOneOfMany = stays.size() > 1});
+    const auto owed = PendingFollowUp::save({.stays = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
-                                       owed->arrived();
+                                       owed->runAfterReply();
                                    }},
                                   {login, [=](const Fault &fault) {
                                        failed(fault);
                                        // The guests are in most likely, and nobody presses the same again.
-                                       Underway::isRefused(fault) ? owed->done() : owed->follow();
+                                       PendingRequest::isNotProcessed(fault) ? owed->markDone() : owed->checkStays();
                                    }});
 }
 
-void CheckIns::reserved(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
-                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
+void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const QStringList &rooms,
+                               const QDateTime &due, const Callback<std::optional<FMasterDto>> &done,
+                               const Callback<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto find = [=] {
         findStillReserved(stays, {login, [=](const QStringList &expected) {
                                       expected.isEmpty() ? done(std::nullopt)
                                                          : send(reservation, expected, done, failed);
                                   }});
     };
-    const auto ask = [=] { askDirtyRooms(rooms, {login, find}, {}, tellFault(login)); };
-    refuseTooEarly(stays, due, {login, [=] { confirmEarly(due, {login, ask}); }});
+    const auto ask = [=] { checkDirtyRooms(rooms, {login, find}, {}, showFault(login)); };
+    rejectTooEarly(stays, due, {login, [=] { confirmEarlyArrival(due, {login, ask}); }});
 }
 
-void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done)
+void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
 {
     struct Rooms
     {
-        QHash<QString, std::shared_ptr<StayOwed>> sold;
+        QHash<QString, std::shared_ptr<PendingFollowUp>> sold;
         QList<Fault> faults;
         QStringList given; // texts of those that others have got
     };
     const auto rooms = std::make_shared<Rooms>();
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto goOn = [=] {
         if (rooms->sold.size() + rooms->faults.size() < stays.size())
             return;
@@ -129,11 +130,11 @@ void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         for (const auto &others : std::as_const(rooms->given))
             TheAlert::show(others);
         for (const auto &room : std::as_const(made))
-            rooms->sold[room.rmno]->follow();
+            rooms->sold[room.rmno]->checkStays();
         if (!missing.isEmpty())
-            Underway::orAgain({login, LostCheckIns::tell}, [=] {
-                walkIns(missing, {login, [=](const auto &others) { done(made + others); }});
-            })(Underway::together(rooms->faults));
+            PendingRequest::withRetry({login, UnansweredCheckIns::reportFault}, [=] {
+                checkInWalkIns(missing, {login, [=](const auto &others) { done(made + others); }});
+            })(PendingRequest::mergeFaults(rooms->faults));
     };
     StayDesk::quickCheckIn(
         stays,
@@ -145,8 +146,8 @@ void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
                      return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
                  }))
                  rooms->given << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-             rooms->sold[there.masterBase.rmno] = StayOwed::keep(
-                 {.stays = {there.masterBase.id.toString()}, .isOneOfMany = stays.size() > 1, .hasArrived = true});
+             rooms->sold[there.masterBase.rmno] = PendingFollowUp::save(
+                 {.stays = {there.masterBase.id.toString()}, .isBatch = stays.size() > 1, .isConfirmedByServer = true});
              goOn();
          }},
         {login, [=](const Fault &fault) {
@@ -155,19 +156,19 @@ void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
          }});
 }
 
-void CheckIns::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
+void CheckIns::removeFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto owed = StayOwed::keep({.stays = {id.toString()}, .before = guest, .isLeaving = true});
+    const auto owed = PendingFollowUp::save({.stays = {id.toString()}, .before = guest, .isLeaving = true});
     FMasterFacadeService::deleteMaster({}, id,
-                                       {UserManager::whileLoggedIn(),
+                                       {UserManager::sessionContext(),
                                         [=](const FMasterDto &left) {
-                                            StayOwed::tellLeft(guest);
-                                            owed->done();
+                                            PendingFollowUp::reportDeparture(guest);
+                                            owed->markDone();
                                             done(left);
                                         }},
-                                       {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                                            owed->unheard(fault);
+                                       {UserManager::sessionContext(), [=](const Fault &fault) {
+                                            owed->handleFault(fault);
                                             MivoUtil::showFaultMessage(fault);
                                         }});
 }

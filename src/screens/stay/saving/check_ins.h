@@ -7,11 +7,11 @@ namespace CheckIns {
 
 // Checks reserved stays in, each into its room; the last of them is due on this day. The hotel answers the reservation
 // when its deposit may move to one of them.
-void reserved(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
-              const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed);
+void checkInReserved(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
+                     const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
 // Checks walk-ins in, each into a room of its own; answers those who are in, if any, and tells of the others.
-void walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
+void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);
 // Takes somebody out of the room and answers its stay.
-void takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done);
+void removeFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done);
 
 } // namespace CheckIns

@@ -1,13 +1,13 @@
 #include "screens/stay/saving/expected_stays.h"
 
 #include "base/date_utils.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/guest_matching.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/system_service.h"
-#include "remote/patience.h"
+#include "remote/with_timeout.h"
 
 namespace {
 
@@ -18,11 +18,11 @@ bool isExpected(const MasterBase &base)
     const auto days = FrontDesk::Days::now();
     return base.sta == StaySta::RESERVED
                ? base.arr.date() <= days.today
-               : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.business;
+               : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
 // One after the other
-void readExpected(StayIds stays, const QVariantList &known, const Reply<QVariantList> &found)
+void fetchExpectedDetails(StayIds stays, const QVariantList &known, const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
         return found(known);
@@ -34,7 +34,7 @@ void readExpected(StayIds stays, const QVariantList &known, const Reply<QVariant
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
         }
-        readExpected(stays, rows, found);
+        fetchExpectedDetails(stays, rows, found);
     };
     FMasterFacadeService::findByMasterId({}, id, {found, next}, {found, [next](const Fault &) { next({}); }});
 }
@@ -43,7 +43,7 @@ void readExpected(StayIds stays, const QVariantList &known, const Reply<QVariant
 
 // The lists have names, the hotel's search finds numbers and how Chinese names are spelled, and only the stay itself
 // tells all of them.
-void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
+void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
     QStringList searched;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
@@ -51,7 +51,7 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
         if (!person.idNo.isEmpty())
             searched << person.idNo;
         if (MasterUtil::isLatin(person.name) && person.name.contains(u' '))
-            searched << MasterUtil::spellingsOf(person.name);
+            searched << MasterUtil::normalizedSpellings(person.name);
     }
     searched.removeDuplicates();
     struct Answers
@@ -63,11 +63,11 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
         for (const auto id : meant)
             if (!answers->stays.contains(id))
                 answers->stays << id;
-        const auto choose = [=](const QVariantList &stays) { found(FrontDesk::reservedFor(walkIn, stays)); };
+        const auto choose = [=](const QVariantList &stays) { found(FrontDesk::matchingReservations(walkIn, stays)); };
         if (--answers->open == 0)
-            readExpected(answers->stays, {}, {found, choose});
+            fetchExpectedDetails(answers->stays, {}, {found, choose});
     };
-    const Reply<Fault> failed{found, [take](const Fault &) { take({}); }};
+    const Callback<Fault> failed{found, [take](const Fault &) { take({}); }};
 
     MasterQueryDto due, here;
     due.sta = StaySta::RESERVED;
@@ -77,16 +77,16 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
     const auto byName = [=](const Container &list) {
         StayIds meant;
         for (const auto &row : list.results)
-            if (!FrontDesk::reservedFor(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
+            if (!FrontDesk::matchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
                 meant << value(row, "accnt").toDouble();
         take(meant);
     };
     for (const auto &[list, query] : {std::pair(StayLists::Reservations, due), {StayLists::Registered, here}})
-        FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::kindOf(list), {}, {found, byName},
-                                                     failed);
+        FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
+                                                     {found, byName}, failed);
     for (const auto &each : searched) {
         // Nobody waits long at the desk for a search.
-        const auto once = heardWithin(4000, Reply<StayIds>(found, take));
+        const auto once = withTimeout(4000, Callback<StayIds>(found, take));
         const auto bySearch = [once](const std::optional<SmartDto> &answer) {
             StayIds meant;
             for (const auto &row : answer ? answer->lm : QVariantList())

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 
 #include <QVariant>
 
@@ -8,4 +8,4 @@ struct FMasterDto;
 
 // The stays that may be of a walk-in's guests: those that are due by today, and those that began with a reservation on
 // the hotel's day. Where they can't be looked up there are none.
-void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found);
+void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found);

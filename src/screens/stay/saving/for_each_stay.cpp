@@ -5,21 +5,21 @@
 
 namespace {
 
-struct Stays
+struct StayCalls
 {
     QStringList open;
-    std::function<void(Num id, const Done &, const Reply<Fault> &)> call;
-    Done done;
+    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> call;
+    CompletionHandler done;
     qsizetype left = open.size();
     QStringList faults{};
 };
 
-void callNext(const std::shared_ptr<Stays> &stays, Course course)
+void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder course)
 {
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto answered = [=] {
         if (--stays->left > 0)
-            return course == Course::OneByOne ? callNext(stays, course) : void();
+            return course == CallOrder::Sequential ? callNext(stays, course) : void();
         if (!stays->faults.isEmpty())
             TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
         stays->done();
@@ -29,17 +29,18 @@ void callNext(const std::shared_ptr<Stays> &stays, Course course)
             stays->faults.append(text);
         answered();
     };
-    stays->call(stays->open.takeFirst().toDouble(), Done(login, answered), {login, refused});
+    stays->call(stays->open.takeFirst().toDouble(), CompletionHandler(login, answered), {login, refused});
 }
 
 } // namespace
 
-void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
-                 const Done &done, Course course)
+void forEachStay(const QStringList &ids,
+                 const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
+                 const CompletionHandler &done, CallOrder course)
 {
     if (ids.isEmpty())
         return done();
-    const auto stays = std::make_shared<Stays>(Stays{.open = ids, .call = call, .done = done});
-    for (qsizetype i = course == Course::OneByOne ? 1 : ids.size(); i > 0; --i)
+    const auto stays = std::make_shared<StayCalls>(StayCalls{.open = ids, .call = call, .done = done});
+    for (qsizetype i = course == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
         callNext(stays, course);
 }

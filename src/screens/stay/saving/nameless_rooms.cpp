@@ -1,43 +1,44 @@
 #include "screens/stay/saving/nameless_rooms.h"
 
 #include "app/window/notice_bar.h"
-#include "hotel/calls/unfinished.h"
+#include "hotel/calls/pending_task.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/language_util.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 
 #include <QCoreApplication>
 
-static const char *const nameless = "nameless";
+static const char *const namelessTaskCategory = "nameless";
 
-void NamelessRooms::await(const FMasterDto &stay)
+void NamelessRooms::track(const FMasterDto &stay)
 {
-    const Unfinished room(nameless, stay.masterBase.id.toString());
+    const PendingTask room(namelessTaskCategory, stay.masterBase.id.toString());
     if (!stay.masterGuest.name.isEmpty())
         return;
-    room.keep(stay.masterBase.id.toDouble());
+    room.save(stay.masterBase.id.toDouble());
     room.claim();
-    QObject::connect(UserManager::whileLoggedIn(), &QObject::destroyed, qApp, [room] { room.done(); });
+    QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [room] { room.markDone(); });
 }
 
-void NamelessRooms::tell(const FMasterDto &stay)
+void NamelessRooms::showNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
-        NoticeBar::say("nameless " + base.rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno),
-                       {}, NoticeBar::MoneyOrDay);
+        NoticeBar::showNotice("nameless " + base.rmno,
+                              LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno), {},
+                              NoticeBar::MoneyOrBusinessDay);
 }
 
 void NamelessRooms::resume()
 {
-    for (const auto &room : Unfinished::all(nameless))
-        room.attempt([room] {
+    for (const auto &room : PendingTask::all(namelessTaskCategory))
+        room.runWhenUnclaimed([room] {
             const auto look = [room](const std::optional<FMasterDto> &now) {
-                tell(now.value_or(FMasterDto()));
-                room.done();
+                showNotice(now.value_or(FMasterDto()));
+                room.markDone();
             };
-            const Unheard quiet;
-            StayDesk::load(room.what().toDouble(), false, {UserManager::whileLoggedIn(), look});
+            const IgnoreFailures quiet;
+            StayDesk::load(room.data().toDouble(), false, {UserManager::sessionContext(), look});
         });
 }

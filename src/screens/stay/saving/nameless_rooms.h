@@ -6,9 +6,9 @@
 namespace NamelessRooms {
 
 // The name is typed just now; should the program end before, the next login is told. Who logs out without it knows.
-void await(const FMasterDto &stay);
+void track(const FMasterDto &stay);
 // Nobody is typing it any more.
-void tell(const FMasterDto &stay);
+void showNotice(const FMasterDto &stay);
 // After a login
 void resume();
 

@@ -28,7 +28,7 @@ QString state(const QVariant &stay)
 // With an answer it asks whether to go on.
 struct SameIdPanel : CalloutPanel
 {
-    SameIdPanel(const char *title, const QVariantList &stays, const Reply<bool> &answer = {})
+    SameIdPanel(const char *title, const QVariantList &stays, const Callback<bool> &answer = {})
         : CalloutPanel(title)
         , answer(answer)
     {
@@ -58,73 +58,73 @@ struct SameIdPanel : CalloutPanel
         once(goOn);
     }
 
-    Reply<bool> answer;
+    Callback<bool> answer;
 };
 
-QString withNumber(const QString &condition, const QString &idNo)
+QString withIdNoCondition(const QString &condition, const QString &idNo)
 {
-    return condition + sqlText(u" AND b.id_no = ?", {idNo.trimmed()});
+    return condition + bindSqlValues(u" AND b.id_no = ?", {idNo.trimmed()});
 }
 
 } // namespace
 
 namespace MasterIdNoLiving {
 
-void find(const MasterBase &own, const QString &idNo, const Reply<QVariantList> &found)
+void fetchStays(const MasterBase &own, const QString &idNo, const Callback<QVariantList> &found)
 {
-    if (idNo.trimmed().isEmpty() || !isOn("walkin", StaticConst::CHECK_SAME_IDNO))
+    if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
-    auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
+    auto condition = withIdNoCondition("a.sta IN ('R', 'I')", idNo);
     for (const auto id : {own.id, own.rsvId})
         if (id.orZero() > 0)
-            condition += sqlText(u" AND a.id <> ?", {id.toDouble()});
+            condition += bindSqlValues(u" AND a.id <> ?", {id.toDouble()});
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
 }
 
-void check(const MasterBase &own, const QString &idNo, const Reply<bool> &answer)
+void confirmDuplicateIdNo(const MasterBase &own, const QString &idNo, const Callback<bool> &answer)
 {
-    find(own, idNo, {answer, [answer](const QVariantList &stays) {
-                         if (stays.isEmpty())
-                             return answer(true);
-                         (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
-                     }});
+    fetchStays(own, idNo, {answer, [answer](const QVariantList &stays) {
+                               if (stays.isEmpty())
+                                   return answer(true);
+                               (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                           }});
 }
 
-void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
+void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
 {
     QStringList each;
     for (const auto &stay : stays)
         each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
                     .join(u' ')
                     .trimmed();
-    auto text = Language::text(title) + u' ' + TheAlert::firstOf(each).join(", ");
+    auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(each).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
-    NoticeBar::say("sameId" + idNo, text, {{"is_show", {UserManager::whileLoggedIn(), list}}, {"okLabel"}},
-                   NoticeBar::WaitingGuest);
+    NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), list}}, {"okLabel"}},
+                          NoticeBar::WaitingGuest);
 }
 
-void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
+void removeNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }
 
-void lookInHouse(const QString &idNo, const Reply<bool> &answer)
+void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer)
 {
     if (idNo.trimmed().isEmpty())
         return answer(false);
-    const LookUp background(UserManager::whileLoggedIn());
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'I'", idNo),
+    const LookupScope background(UserManager::sessionContext());
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withIdNoCondition("a.sta = 'I'", idNo),
                                             {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
                                             {answer, [answer](const Fault &) { answer(false); }});
 }
 
 void checkStaByIdNo(const QString &idNo)
 {
-    if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))
+    if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", "isShowStaInS"))
         return;
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
-                                            {UserManager::whileLoggedIn(), [idNo](const QVariantList &stays) {
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withIdNoCondition("a.sta = 'S'", idNo),
+                                            {UserManager::sessionContext(), [idNo](const QVariantList &stays) {
                                                  if (!stays.isEmpty())
-                                                     tell("note_exists_no_rema", idNo, stays);
+                                                     showNotice("note_exists_no_rema", idNo, stays);
                                              }});
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/reply.h"
+#include "base/callback.h"
 #include "base/value.h"
 
 #include <QVariant>
@@ -11,15 +11,15 @@ struct MasterBase;
 namespace MasterIdNoLiving {
 
 // Stays that are reserved or in house, except the guest's own and its reservation; none where the hotel doesn't ask.
-void find(const MasterBase &own, const QString &idNo, const Reply<QVariantList> &found);
+void fetchStays(const MasterBase &own, const QString &idNo, const Callback<QVariantList> &found);
 // Whether the user goes on with the number although there are some.
-void check(const MasterBase &own, const QString &idNo, const Reply<bool> &answer);
+void confirmDuplicateIdNo(const MasterBase &own, const QString &idNo, const Callback<bool> &answer);
 // Says so in passing, with what follows from it, and lists them for who wants to know.
-void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
+void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
 // The number was corrected, or its guest is in.
-void takeBack(const QString &idNo);
+void removeNotice(const QString &idNo);
 // Whether somebody in the house has it, as far as that can be looked up.
-void lookInHouse(const QString &idNo, const Reply<bool> &answer);
+void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer);
 // Stays that were left unpaid.
 void checkStaByIdNo(const QString &idNo);
 

@@ -1,6 +1,6 @@
 #include "screens/stay/saving/stay_follow_up.h"
 
-#include "app/police_desk.h"
+#include "app/police_reporting.h"
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
@@ -16,59 +16,59 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "remote/background.h"
+#include "remote/call_context.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/record/stay_step.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/same_id_panel.h"
-#include "screens/stay/saving/unread_guests.h"
-#include "ui/hands/typed_ahead.h"
+#include "screens/stay/saving/unregistered_guests.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 
 #include <QApplication>
 #include <QTimer>
 
-void StayFollowUp::begin(const FMasterDto &before, const FMasterDto &now) const
+void StayFollowUp::run(const FMasterDto &before, const FMasterDto &now) const
 {
     const auto flag = QString(QLatin1Char(RateKind::ofCategory(now.masterBase.ratecodeCategory).flag));
     const auto todo = StayDesk::followUps(before, now, flag, DateUtils::serverTime().date());
-    const LookUp background(UserManager::whileLoggedIn());
+    const LookupScope background(UserManager::sessionContext());
     const auto &base = now.masterBase;
-    if (!isRegistered)
-        for (const auto &guest : todo.police)
-            report(guest);
-    if (isOn("interface", "send_to_police"))
-        for (const auto &guest : todo.newcomers)
-            if (!elsewhere.contains(guest.masterGuest.idNo))
+    if (!isKnownToPolice)
+        for (const auto &guest : todo.policeReports)
+            reportToPolice(guest);
+    if (isOptionOn("interface", "send_to_police"))
+        for (const auto &guest : todo.unreportedGuests)
+            if (!idNosInOtherRooms.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
-                    {UserManager::whileLoggedIn(), [learned = learned, id = guest.masterBase.id] {
+                    {UserManager::sessionContext(), [learned = onServerChange, id = guest.masterBase.id] {
                          learned(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
                      }});
-    keepDocument(now);
-    if (todo.deposit)
+    saveDocumentImage(now);
+    if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
-    tellDesk(before, now, todo);
-    UnreadGuests::areIn(now);
+    notifyReception(before, now, todo);
+    UnregisteredGuests::handleCheckIn(now);
     if (todo.checkedIn) {
-        giveUpWalkIn(now);
+        discardWalkInForm(now);
         for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList)
-            MasterIdNoLiving::takeBack(guest.masterGuest.idNo);
+            MasterIdNoLiving::removeNotice(guest.masterGuest.idNo);
         MasterIdNoLiving::checkStaByIdNo(now.masterGuest.idNo);
-        if (isOn("walkin", "print_master_auto"))
-            printRegistration(now, true);
-        if (!isOneOfMany)
+        if (isOptionOn("walkin", "print_master_auto"))
+            printRegistrationForm(now, true);
+        if (!isBatch)
             offerDoorCard(now);
     }
 }
 
 // With the photo of the guest's document where there is one; without it the report leaves all the same.
-void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
+void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = PoliceDesk::report(report.point, id);
+    const auto send = PoliceReporting::queueReport(report.point, id);
     const auto photo = documents.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
         return send();
@@ -77,17 +77,17 @@ void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
     file.serviceId = id;
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     const auto failed = [send](const QString &why) { // the next guest is being typed
         send();
-        NoticeBar::say("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+        NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
     };
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
         {.done = {login,
-                  [=, learned = learned](Num photo) {
+                  [=, learned = onServerChange](Num photo) {
                       learned(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
-                      const LookUp background(UserManager::whileLoggedIn());
+                      const LookupScope background(UserManager::sessionContext());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
                           id.toString(), photo.toString(), {login, send},
                           {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
@@ -95,12 +95,12 @@ void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
          .failed = {login, failed}});
 }
 
-void StayFollowUp::keepDocument(const FMasterDto &now) const
+void StayFollowUp::saveDocumentImage(const FMasterDto &now) const
 {
     const auto document = documents.value(now.masterGuest.idNo);
     if (document.pic.isEmpty())
         return;
-    auto picture = ofThisHotel<InterfacePicture>();
+    auto picture = newHotelRecord<InterfacePicture>();
     picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
     picture.remark = 'M' + now.masterBase.id.toString();
@@ -114,28 +114,29 @@ void StayFollowUp::keepDocument(const FMasterDto &now) const
 }
 
 // What the desk should know of the guest, in passing: by then the next one's name is typed.
-void StayFollowUp::tellDesk(const FMasterDto &before, const FMasterDto &now, const StayDesk::FollowUps &todo) const
+void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &now,
+                                   const StayDesk::FollowUps &todo) const
 {
     const auto &base = now.masterBase;
-    auto *login = UserManager::whileLoggedIn();
-    const auto say = [who = now.called() + ": "](const char *name, const QString &text) {
-        NoticeBar::say(name + who, who + text);
+    auto *login = UserManager::sessionContext();
+    const auto say = [who = now.displayName() + ": "](const char *name, const QString &text) {
+        NoticeBar::showNotice(name + who, who + text);
     };
-    if (todo.freeNights && !goesOn)
+    if (todo.hasFreeNights && !isUserBusy)
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
+            {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
             {login, [say, days = StayTime{base.arr, base.dep}](const QVariantList &nights) {
-                 const auto night = freeNight(nights, days, DateUtils::bizDate.value().date());
+                 const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                  if (night.isValid())
                      say("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});
-    if (isOn("reserve", "newMasterOpenWechatLink") && !todo.cards.isEmpty()) {
+    if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty()) {
         QVariantList cardNos;
-        for (const auto &guest : todo.cards)
+        for (const auto &guest : todo.guestsWithNewDocument)
             cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
         CardFacadeService::isExistMemberOpenByMemberIds(
             base.hotelGroupId, cardNos, "WEIXIN",
-            {login, [say, guests = todo.cards](const QVariantList &linked) {
+            {login, [say, guests = todo.guestsWithNewDocument](const QVariantList &linked) {
                  QStringList names;
                  for (int i = 0; i < std::min(linked.size(), guests.size()); ++i)
                      if (!linked[i].toBool())
@@ -145,16 +146,16 @@ void StayFollowUp::tellDesk(const FMasterDto &before, const FMasterDto &now, con
                          LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
-    OutdatedCards::look(before, now);
-    if (!todo.checkedIn || isOneOfMany)
+    OutdatedCards::checkAfterChange(before, now);
+    if (!todo.checkedIn || isBatch)
         return;
-    if (isOn("reserve", "master_check_in_alert_returned"))
+    if (isOptionOn("reserve", "master_check_in_alert_returned"))
         MasterFacadeService::findRepeatCustomersByMasterBaseId(
             base.id.toString(), {login, [say](const QString &answer) {
                                      if (answer.contains("YES"))
                                          say("returned", Language::text("guest_returned"));
                                  }});
-    if (todo.birthday)
+    if (todo.isBirthday)
         say("birthday", Language::text("today_p_birthday"));
 }
 
@@ -164,25 +165,25 @@ static bool isTakingDeposit()
     const auto *at = QApplication::focusWidget();
     while (at && !qobject_cast<const StayStep *>(at))
         at = at->parentWidget();
-    return at && !static_cast<const StayStep *>(at)->unfinished().isEmpty();
+    return at && !static_cast<const StayStep *>(at)->unfinishedInputText().isEmpty();
 }
 
 // Not before the keys that were pressed meanwhile have gone on.
 void StayFollowUp::offerDoorCard(const FMasterDto &now)
 {
-    if (!isOn("reserve", "auto_make_doorcard"))
+    if (!isOptionOn("reserve", "auto_make_doorcard"))
         return;
-    auto *login = UserManager::whileLoggedIn();
+    auto *login = UserManager::sessionContext();
     QTimer::singleShot(500, login, [now, login] {
-        const auto who = now.called();
+        const auto who = now.displayName();
         const auto question = who + u'\n' + Language::text("make_door_card_tip");
-        const auto make = [now] { DoorCardMake::make(now, true); };
+        const auto make = [now] { DoorCardMake::openForStay(now, true); };
         const auto wait = [=] {
-            NoticeBar::say("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+            NoticeBar::showNotice("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
         };
         // Whoever types the next guest by now isn't stopped.
         const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
-        if (TypedAhead::waits() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
+        if (TypeAhead::isQueueing() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
             isBegun(StaticVar::resrvDto))
             return wait();
         // With one key to the card. What was typed before the question showed answers nothing.
@@ -192,6 +193,6 @@ void StayFollowUp::offerDoorCard(const FMasterDto &now)
                             if (pressed == TheAlert::YES)
                                 make();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES, .waits = {login, wait}});
+                       {.defaultButtonFlag = TheAlert::YES, .onDeferred = {login, wait}});
     });
 }

@@ -8,21 +8,21 @@
 struct StayFollowUp
 {
     QHash<QString, ScannedGuest> documents{}; // of the guests, by number
-    bool goesOn = false;                      // the user is typing on: nothing is asked or told that can wait
-    bool isOneOfMany = false;                 // nobody is greeted, nor asked about each door card
-    bool isRegistered = false;                // the police told of the guests, and hear nothing new
+    bool isUserBusy = false;                  // the user is typing on: nothing is asked or told that can wait
+    bool isBatch = false;                     // nobody is greeted, nor asked about each door card
+    bool isKnownToPolice = false;             // the police told of the guests, and hear nothing new
     // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
     // once they are named.
-    QSet<QString> elsewhere{};
+    QSet<QString> idNosInOtherRooms{};
     // The hotel knows more of a guest since, and the next save would take that away again.
-    Reply<Num, std::function<void(FMasterDto &guest)>> learned{};
+    Callback<Num, std::function<void(FMasterDto &guest)>> onServerChange{};
 
     // As the hotel had the stay before the save, and as it has it now.
-    void begin(const FMasterDto &before, const FMasterDto &now) const;
+    void run(const FMasterDto &before, const FMasterDto &now) const;
 
 private:
-    void report(const StayDesk::FollowUps::Report &report) const;
-    void keepDocument(const FMasterDto &now) const;
-    void tellDesk(const FMasterDto &before, const FMasterDto &now, const StayDesk::FollowUps &todo) const;
+    void reportToPolice(const StayDesk::FollowUps::Report &report) const;
+    void saveDocumentImage(const FMasterDto &now) const;
+    void notifyReception(const FMasterDto &before, const FMasterDto &now, const StayDesk::FollowUps &todo) const;
     static void offerDoorCard(const FMasterDto &now);
 };

@@ -18,13 +18,13 @@ public:
     // As it was typed, and as it was received: a new record for a new stay.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
-    StayFollowUp then;    // after it was saved
-    bool isApart = false; // what a form has typed and not saved isn't part of it
+    StayFollowUp followUp;      // after it was saved
+    bool keepsTrayItem = false; // what a form has typed and not saved isn't part of it
     // In place of the usual call where the hotel has the stay already, such as a reserved room.
-    std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
+    std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendRequest;
 
     // Who comes into a dirty room is asked about first.
-    void begin();
+    void start();
 
 Q_SIGNALS:
     // A dirty room, and the user wants another one.
@@ -34,17 +34,17 @@ Q_SIGNALS:
     void saved(const FMasterDto &answer);
 
 private:
-    bool comesIn() const;
+    bool entersNewRoom() const;
     // It may be in the house by now, though this form never heard of it: what was typed is then a change of it.
-    void findUnheard();
+    void findUnreportedCheckIn();
     void sendNow();
-    void end(const Fault &fault);
+    void fail(const Fault &fault);
     // The hotel answers as it was sent, though the police may have heard of a guest since.
-    FMasterDto withReports(FMasterDto answer) const;
+    FMasterDto withPoliceStatus(FMasterDto answer) const;
     // The usual call of `send`
-    void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+    void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
     FMasterDto stay, loaded;
-    bool hasLookedAgain = false;
-    QList<PoliceReport> reported; // meanwhile
+    bool hasRetried = false;
+    QList<PoliceReport> sentPoliceReports; // meanwhile
 };

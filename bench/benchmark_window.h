@@ -1,0 +1,83 @@
+#pragma once
+
+#include "stopwatch.h"
+
+#include "practice_hotel.h"
+
+#include "app/window/main_view.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/shared_state.h"
+#include "hotel/staff/login_util.h"
+#include "local/store/storage.h"
+#include "local/sync.h"
+#include "remote/remote_conn.h"
+#include "screens/screens.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+// Until the function that it hands to the work is called, and all that follows is drawn.
+inline double milliseconds(const std::function<void(std::function<void()> done)> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    bool ready = false;
+    work([&ready] { ready = true; });
+    while (!ready)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    QCoreApplication::sendPostedEvents();
+    return timer.nsecsElapsed() / 1e6;
+}
+
+// The main window with somebody logged in, and the practice hotel in the same process.
+class BenchmarkWindow
+{
+public:
+    QApplication app;
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    const QObject owner;
+    std::unique_ptr<MainView> view;
+
+    BenchmarkWindow(int &argc, char **argv)
+        : app(argc, argv)
+    {
+        setStorageFolder(folder.path());
+        Theme::apply(app);
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        if (!hotel->listen(0))
+            qFatal("the practice hotel does not start");
+        StaticVar::setServerUrl(hotel->address());
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        milliseconds([&](auto done) {
+            LoginUtil::startLogin(
+                {"LIN", "mivo", "PRACTICE"}, {&owner, [=](const UserDto &) { done(); }},
+                {&owner, [](const LoginUtil::Failure &failure) { qFatal("%s", qPrintable(failure.text)); }});
+        });
+        SyncDBUtil sync;
+        milliseconds([&](auto done) {
+            QObject::connect(&sync, &SyncDBUtil::syncSuccess, &owner, done);
+            QObject::connect(&sync, &SyncDBUtil::syncFailed,
+                             [](const QString &error) { qFatal("%s", qPrintable(error)); });
+            sync.run();
+        });
+        view = std::make_unique<MainView>(screens());
+        view->resize(1024, 768);
+        view->show();
+    }
+
+    // The screen opens again and again; its first time makes it.
+    void measureOpening(QLatin1String screen, const QVariant &data = {})
+    {
+        for (const char *time : {"first", "second", "third"}) {
+            const double opened = milliseconds([&](auto done) {
+                Views::openClient(screen, data);
+                view->grab();
+                done();
+            });
+            ::show(QByteArray("screen opens, " + QByteArray(time) + " time"), opened);
+            Views::openClient(StaticConst::CLIENT_HOME);
+        }
+    }
+};

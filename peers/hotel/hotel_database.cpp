@@ -1,0 +1,390 @@
+#include "hotel_database.h"
+
+#include "base/date_utils.h"
+
+#include <QSequentialIterable>
+#include <sqlite3.h>
+
+namespace {
+
+constexpr auto moment = "yyyy-MM-dd hh:mm:ss";
+
+[[noreturn]] void fail(sqlite3 *file, const QString &sql)
+{
+    throw std::runtime_error(sqlite3_errmsg(file) + (" in: " + sql.toStdString()));
+}
+
+QString textOf(sqlite3_value *value)
+{
+    return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(value)));
+}
+
+void setSqlResult(sqlite3_context *context, const QString &text)
+{
+    const auto bytes = text.toUtf8();
+    sqlite3_result_text(context, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
+}
+
+// How texts are compared when somebody looks for one: without blanks, hyphens and capitals, full-width letters and
+// digits as plain ones, and telephone numbers without the country's own. Nothing is left of some.
+QString normalizeForSearch(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_KC).toUpper().remove(u' ').remove(u'-').remove("+86");
+}
+
+// Functions of the hotel server's dialect that SQLite lacks.
+void addServerFunctions(sqlite3 *file)
+{
+    const auto add = [file](const char *name, int arguments, auto function, int flags = 0) {
+        sqlite3_create_function(file, name, arguments, SQLITE_UTF8 | flags, nullptr, function, nullptr, nullptr);
+    };
+    add("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
+        setSqlResult(context, QDateTime::currentDateTime().toString(moment));
+    });
+    add("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
+        auto text = textOf(values[1]);
+        for (const auto &[place, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
+            text.replace(place, day.toString(format));
+        setSqlResult(context, text);
+    });
+    // Of 29 February, the 28th.
+    add(
+        "year_before", 1,
+        [](sqlite3_context *context, int, sqlite3_value **values) {
+            const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
+            setSqlResult(context, day.addYears(-1).toString(Qt::ISODate));
+        },
+        SQLITE_DETERMINISTIC);
+    add("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
+        QString text;
+        for (int i = 0; i < count; ++i)
+            text += textOf(values[i]);
+        setSqlResult(context, text);
+    });
+    // What papers call a thing, in both languages where it has two names.
+    add("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        const auto own = textOf(values[0]), english = textOf(values[1]);
+        setSqlResult(context, own.contains(english) ? own : own + u' ' + english);
+    });
+    add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
+    });
+    // Of what is typed and of what it is looked for in: "instr(plain(name, name2), plain(?))". Null where nothing is
+    // left, so that it finds nothing.
+    add(
+        "plain", -1,
+        [](sqlite3_context *context, int count, sqlite3_value **values) {
+            QString all;
+            for (int i = 0; i < count; ++i)
+                if (const auto text = normalizeForSearch(textOf(values[i])); !text.isEmpty())
+                    all += text + u'\n';
+            all.chop(1);
+            all.isEmpty() ? sqlite3_result_null(context) : setSqlResult(context, all);
+        },
+        SQLITE_DETERMINISTIC);
+}
+
+int authorizeReadOnly(void *, int action, const char *table, const char *, const char *, const char *)
+{
+    const bool reads = action == SQLITE_SELECT || action == SQLITE_FUNCTION || action == SQLITE_RECURSIVE ||
+                       (action == SQLITE_READ && qstrcmp(table, "password") != 0);
+    return reads ? SQLITE_OK : SQLITE_DENY;
+}
+
+// Moments are kept as text, so that conditions compare them as the hotel's server does.
+QVariant toSqlValue(const QVariant &value)
+{
+    if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
+        value.metaType() == QMetaType::fromType<Quantity>() || value.typeId() == QMetaType::Double) {
+        const double number = value.toDouble();
+        return std::isfinite(number) ? QVariant(number) : QVariant();
+    }
+    if (value.typeId() != QMetaType::QDateTime)
+        return value;
+    const auto time = value.toDateTime().toLocalTime();
+    if (!time.isValid())
+        return {};
+    // A day is its midnight, also one that had none because the clock was set forward then.
+    return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : moment);
+}
+
+void bind(sqlite3_stmt *statement, int place, const QVariant &value)
+{
+    const auto column = toSqlValue(value);
+    switch (column.isNull() ? QMetaType::UnknownType : column.typeId()) {
+    case QMetaType::UnknownType:
+        sqlite3_bind_null(statement, place);
+        break;
+    case QMetaType::Double:
+        sqlite3_bind_double(statement, place, column.toDouble());
+        break;
+    case QMetaType::Int:
+    case QMetaType::Bool:
+    case QMetaType::LongLong:
+        sqlite3_bind_int64(statement, place, column.toLongLong());
+        break;
+    case QMetaType::QByteArray: {
+        const auto bytes = column.toByteArray();
+        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+        break;
+    }
+    default: {
+        const auto text = column.toString().toUtf8();
+        sqlite3_bind_text(statement, place, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+    }
+    }
+}
+
+QVariant column(sqlite3_stmt *statement, int place)
+{
+    const auto bytes = [&](const void *data) {
+        return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, place));
+    };
+    switch (sqlite3_column_type(statement, place)) {
+    case SQLITE_NULL:
+        return {};
+    case SQLITE_INTEGER:
+        return qint64(sqlite3_column_int64(statement, place));
+    case SQLITE_FLOAT:
+        return sqlite3_column_double(statement, place);
+    case SQLITE_BLOB:
+        return bytes(sqlite3_column_blob(statement, place));
+    }
+    const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, place)));
+    if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
+        return text;
+    auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
+    if (!time.isValid()) // an hour that never was
+        time = DateUtils::parseDateString(text);
+    return time.isValid() ? QVariant(time) : text;
+}
+
+bool next(sqlite3_stmt *statement)
+{
+    const int result = sqlite3_step(statement);
+    if (result != SQLITE_ROW && result != SQLITE_DONE)
+        fail(sqlite3_db_handle(statement), QString::fromUtf8(sqlite3_sql(statement)));
+    return result == SQLITE_ROW;
+}
+
+QVariantList allRows(sqlite3_stmt *statement, QString (*label)(const QString &) = nullptr)
+{
+    QStringList labels;
+    for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+        labels << QString::fromUtf8(sqlite3_column_name(statement, i));
+        if (label)
+            labels.last() = label(labels.last());
+    }
+    QVariantList rows;
+    while (next(statement)) {
+        QVariantMap row;
+        for (int i = 0; i < labels.size(); ++i)
+            row.insert(labels[i], column(statement, i));
+        rows.append(row);
+    }
+    return rows;
+}
+
+bool isColumn(const RecordField &field)
+{
+    return field.kind != RecordField::Nested && field.kind != RecordField::Part && field.kind != RecordField::List &&
+           field.kind != RecordField::Any;
+}
+
+} // namespace
+
+HotelDatabase::HotelDatabase(const QString &file)
+    : connection(open(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE))
+    , readOnlyConnection(nullptr, sqlite3_close)
+{
+    runAll("pragma journal_mode = wal; pragma synchronous = off;");
+    readOnlyConnection = open(file, SQLITE_OPEN_READONLY);
+    sqlite3_set_authorizer(readOnlyConnection.get(), authorizeReadOnly, nullptr);
+}
+
+HotelDatabase::File HotelDatabase::open(const QString &file, int flags)
+{
+    sqlite3 *handle = nullptr;
+    const int result = sqlite3_open_v2(file.toUtf8().constData(), &handle, flags, nullptr);
+    File opened(handle, sqlite3_close);
+    if (result != SQLITE_OK)
+        fail(handle, file);
+    sqlite3_busy_timeout(handle, 5000);
+    addServerFunctions(handle);
+    return opened;
+}
+
+HotelDatabase::Statement HotelDatabase::prepareStatement(const File &file, const QString &sql,
+                                                         const QVariantList &values)
+{
+    const auto text = sql.toUtf8();
+    sqlite3_stmt *handle = nullptr;
+    const int result = sqlite3_prepare_v2(file.get(), text.constData(), int(text.size()), &handle, nullptr);
+    Statement statement(handle, sqlite3_finalize);
+    if (result != SQLITE_OK || !handle)
+        fail(file.get(), sql);
+    for (int i = 0; i < qMin(values.size(), sqlite3_bind_parameter_count(handle)); ++i)
+        bind(handle, i + 1, values[i]);
+    return statement;
+}
+
+QVariantList HotelDatabase::rows(const QString &sql, const QVariantList &values)
+{
+    return allRows(prepareStatement(connection, sql, values).get());
+}
+
+QVariantList HotelDatabase::rowsWithFieldNames(const QString &sql, const QVariantList &values)
+{
+    return allRows(prepareStatement(connection, sql, values).get(), columnToFieldName);
+}
+
+QVariantList HotelDatabase::clientQueryRows(const QString &sql)
+{
+    return allRows(prepareStatement(readOnlyConnection, sql).get());
+}
+
+QVariantList HotelDatabase::clientQueryValues(const QString &sql)
+{
+    const auto statement = prepareStatement(readOnlyConnection, sql);
+    QVariantList rows;
+    while (next(statement.get())) {
+        QVariantList row;
+        for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
+            row << column(statement.get(), i);
+        rows << QVariant(row);
+    }
+    return rows;
+}
+
+QVariant HotelDatabase::cell(const QString &sql, const QVariantList &values)
+{
+    const auto statement = prepareStatement(connection, sql, values);
+    return next(statement.get()) ? column(statement.get(), 0) : QVariant();
+}
+
+void HotelDatabase::run(const QString &sql, const QVariantList &values)
+{
+    const auto statement = prepareStatement(connection, sql, values);
+    while (next(statement.get())) {
+    }
+}
+
+void HotelDatabase::runAll(const QByteArray &sql)
+{
+    if (sqlite3_exec(connection.get(), sql.constData(), nullptr, nullptr, nullptr) != SQLITE_OK)
+        fail(connection.get(), QString::fromUtf8(sql.left(200)));
+}
+
+QStringList HotelDatabase::columnNames(const QString &table)
+{
+    QStringList columns;
+    for (const auto &column : rows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
+        columns << value(column, "name").toString();
+    return columns;
+}
+
+void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
+{
+    const auto table = name.isEmpty() ? columnName(type.name) : name;
+    const auto known = columnNames(table);
+    const QVariant fresh(type.type);
+    QStringList missing;
+    for (const auto &field : type.fields) {
+        const auto column = columnName(field.name);
+        if (known.contains(column) || column == "id" || !isColumn(field))
+            continue;
+        const bool text = field.kind == RecordField::Text || field.kind == RecordField::Date;
+        missing << QStringLiteral("`%1` %2 default %3")
+                       .arg(column, text ? "text" : "numeric",
+                            cell("select quote(?)", {field.value(fresh.constData())}).toString());
+    }
+    if (known.isEmpty())
+        run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missing.join(u',')));
+    else if (!missing.isEmpty()) {
+        // "alter table" would read all tables again for each column, which took most of an opening.
+        runAll("pragma writable_schema = on");
+        run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' where type = 'table' "
+            "and name = ?",
+            {missing.join(u','), table});
+        runAll("pragma writable_schema = reset");
+    }
+}
+
+QVariant HotelDatabase::load(const RecordType &type, const QString &condition, const QVariantList &values)
+{
+    const auto sql = QStringLiteral("select * from `%1` where %2").arg(columnName(type.name), condition);
+    const auto statement = prepareStatement(connection, sql, values);
+    QList<const RecordField *> fields;
+    for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
+        fields.append(
+            type.field(columnToFieldName(QString::fromUtf8(sqlite3_column_name(statement.get(), i))).toLatin1()));
+
+    QVariant list(type.listType);
+    auto view = list.view<QSequentialIterable>();
+    while (next(statement.get())) {
+        QVariant row(type.type);
+        for (int i = 0; i < fields.size(); ++i)
+            if (fields[i])
+                fields[i]->setValue(row.data(), column(statement.get(), i));
+        view.addValue(row);
+    }
+    return list;
+}
+
+qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
+{
+    const auto known = columnNames(table);
+    const auto id = row.value("id").toLongLong();
+    const bool isNew = cell(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
+    if (const auto read = row.value("modifyDatetime").toDateTime(); !isNew && read.isValid()) {
+        const auto now = cell(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
+        if (now.toDateTime().toSecsSinceEpoch() > read.toSecsSinceEpoch())
+            throw std::runtime_error((table + " was changed since it was read").toStdString());
+    }
+    for (const QString &done : currentUser.isEmpty() ? QStringList() : QStringList{"create", "modify"})
+        for (const auto &[what, now] :
+             {std::pair("User", QVariant(currentUser)), {"Datetime", QDateTime::currentDateTime()}}) {
+            const auto field = done + QLatin1String(what);
+            // A request may name the moment when it was begun.
+            const bool isSaid = field == u"createDatetime" && row.value(field).toDateTime().isValid();
+            if (known.contains(columnName(field.toLatin1())) && (isNew ? !isSaid : done == u"modify"))
+                row[field] = now;
+            else if (row.value(field).toString().isEmpty())
+                row.remove(field);
+        }
+    for (const auto &[field, id] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}})
+        if (row.contains(field) && !std::isfinite(row[field].isNull() ? qQNaN() : row[field].toDouble()))
+            row[field] = id;
+    QStringList columns, changes;
+    QVariantList values;
+    for (auto field = row.begin(); field != row.end(); ++field) {
+        const auto column = columnName(field.key().toLatin1());
+        const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !known.contains(column));
+        const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
+                            RecordType::of(field->metaType());
+        if (isUnset || isPart)
+            continue;
+        if (!known.contains(column))
+            throw std::runtime_error((table + " has no field " + field.key()).toStdString());
+        columns << u'`' + column + u'`';
+        changes << QStringLiteral("%1 = excluded.%1").arg(columns.last());
+        values << *field;
+    }
+    const auto places = QStringList(columns.size(), "?").join(u',');
+    return cell(QStringLiteral("insert into `%1` (%2) values (%3) on conflict(id) do update set %4 returning id")
+                    .arg(table, columns.join(u','), places, changes.join(u',')),
+                values)
+        .toLongLong();
+}
+
+QString columnName(QByteArrayView field)
+{
+    QString name;
+    for (const char letter : field) {
+        if (letter >= 'A' && letter <= 'Z' && !name.isEmpty())
+            name += u'_';
+        name += QChar(letter).toLower();
+    }
+    return name;
+}

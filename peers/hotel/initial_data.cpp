@@ -1,0 +1,227 @@
+#include "initial_data.h"
+
+#include "stays.h"
+
+#include "hotel/article/article_receipt.h"
+#include "hotel/audit/audit.h"
+#include "hotel/bill/bill.h"
+#include "hotel/cashier/accredit.h"
+#include "hotel/commission/commission.h"
+#include "hotel/company/company.h"
+#include "hotel/doorcard/door_card.h"
+#include "hotel/file/file.h"
+#include "hotel/file/interface.h"
+#include "hotel/folio/bursar.h"
+#include "hotel/folio/folio.h"
+#include "hotel/folio/offline_credit.h"
+#include "hotel/guest/face_scan.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/housekeeping/breakfast.h"
+#include "hotel/housekeeping/lost_found.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/invoice/invoice.h"
+#include "hotel/invoice/receipt.h"
+#include "hotel/message/message.h"
+#include "hotel/price/rate_adjustment.h"
+#include "hotel/rate/rate.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/report/report.h"
+#include "hotel/room/room.h"
+#include "hotel/sales/budget.h"
+#include "hotel/sales/market_activity.h"
+#include "hotel/sales/sales_channel.h"
+#include "hotel/sales/sales_man.h"
+#include "hotel/staff/user.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/system/hotel.h"
+#include "hotel/texts/language_service.h"
+#include "local/codes/code_tables.h"
+
+#include <QFile>
+
+template <class... T>
+static QList<const RecordType *> recordTypeList()
+{
+    return {&RecordType::of<T>()...};
+}
+
+static QByteArray readSqlFile(const char *part)
+{
+    QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
+    file.open(QFile::ReadOnly);
+    return file.readAll()
+        .replace("hotel_id default 9", "hotel_id default " + QByteArray::number(hotelId))
+        .replace("'5,6'", '\'' + weekendWeekdays + '\'');
+}
+
+// What a new hotel begins with.
+static QByteArray initialDataSql()
+{
+    QByteArray all;
+    for (const auto *part :
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "cards", "messages", "bills", "services",
+          "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
+        all += readSqlFile(part);
+    return all + reportDefinitions();
+}
+
+QString setAsideOutdatedFile(const QString &file)
+{
+    if (!QFile::exists(file) || HotelDatabase(file).cell("pragma user_version") == qChecksum(initialDataSql()))
+        return file;
+    const auto old = file + ".old";
+    QFile::remove(old);
+    QFile::rename(file, old);
+    qInfo().noquote() << "The hotel in" << file << "was made by another version. It is kept as" << old;
+    return file;
+}
+
+// Runs a statement for each place of the books that holds text: %1 is its table, %2 its column.
+static void runForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
+                              const QString &columns = "1")
+{
+    for (const auto &column :
+         store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
+                    "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
+                    columns))
+        store.run(statement.arg(value(column, "name").toString(), value(column, "place").toString()), values);
+}
+
+// Whoever has an English name goes by it, wherever the books name them.
+static void translateToEnglish(HotelDatabase &store)
+{
+    store.runAll("create temp table word(own text primary key, english text)");
+    runForTextColumns(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
+                      "c.name in ('name2', 'name_en')");
+    store.runAll(readSqlFile("english"));
+    runForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
+    store.runAll("drop table word");
+    // The program shows the Chinese descriptions in Taiwan, too. It reads documents by those that stay.
+    runForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+                      "t.name not in ('code_base', 'code_country') and "
+                      "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
+    store.run("update code_base set descript = descript_en where descript_en <> '' and parent_code not in ('idcode', "
+              "'race')");
+    store.run("create trigger log_in_english after insert on change_log begin update change_log set descript = "
+              "descript_en where id = new.id; end");
+}
+
+// A new hotel. The business day is the day it is made.
+static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
+{
+    auto &store = hotel.store;
+    store.runAll(initialDataSql());
+    store.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
+    store.run(
+        "update hotel set id = ?1, code = code || ?1, descript = descript || ?1, descript_en = descript_en || ' ' || "
+        "?1 where id <> ?1",
+        {hotelId});
+    if (useEnglishNames)
+        translateToEnglish(store);
+    for (const auto &user : store.find<User>())
+        hotel.setPassword(user.code, defaultPassword);
+    store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
+              "insert into code_base(parent_code, code, descript, descript_en) "
+              "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n where ? > 0",
+              {extraCodes, extraCodes});
+    for (const auto *table : tables)
+        if (table->field("hotelId"))
+            store.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
+                          .arg(columnName(table->name)),
+                      {groupId, hotelId});
+
+    listReportsToAudit(store, hotel.businessDate().addDays(-1));
+
+    // What a stay has cost, and what of that somebody has paid, follows from the lines of its folio.
+    for (const auto &[name, event, accounts] :
+         {std::tuple("posted", "insert", "new.accnt"),
+          {"deleted", "delete", "old.accnt"},
+          {"changed", "update of accnt, charge, pay, close_flag", "old.accnt, new.accnt"}})
+        store.run(
+            QStringLiteral("create trigger folio_%1 after %2 on account begin update master_base set (charge, pay) = "
+                           "(select round(total(charge), 2), round(total(charge) - total(iif(coalesce(close_flag, "
+                           "'') = '', charge - pay, 0)), 2) from account where accnt = master_base.id) where id in "
+                           "(%3); end")
+                .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
+
+    // Whoever changes a code table, this program or another, leaves a new stamp on it.
+    store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
+    for (const auto *table : codeTables()) {
+        const auto now = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
+        store.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
+                  {QString::fromLatin1(table->wireName)});
+        for (const auto *change : {"insert", "update", "delete"})
+            store.run(QStringLiteral("create trigger %1_%2 after %2 on %1 begin update code_cache set "
+                                     "modify_datetime = %3 where entity_name = '%4'; end")
+                          .arg(columnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
+    }
+}
+
+void shiftDates(HotelDatabase &store, int days)
+{
+    runForTextColumns(
+        store,
+        "update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and `%2` > date('now', "
+        "'-3 years')",
+        {QStringLiteral("%1 days").arg(days)});
+}
+
+// Days that nobody closed have not passed: all moves on with the calendar. Soon after midnight yesterday is still
+// to be closed, or is being closed.
+static void shiftToToday(HotelDatabase &store)
+{
+    const auto days =
+        store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
+    if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
+        shiftDates(store, days);
+}
+
+void prepareDatabase(PracticeHotel &hotel, int extraCodes)
+{
+    auto &store = hotel.store;
+    const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
+    const auto tables =
+        codeTables() +
+        recordTypeList<
+            HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserAuthCacheCustom,
+            UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice,
+            TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay, ReportCenter, ReportCategory,
+            ReportMy, ReportAudit, RepAudit, LostFoundReg, LostFoundRep, RoomCheck, HouseKeepingLog, HouseKeepingScores,
+            CodeRentalSort, ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster,
+            ArMasterGuest, ArAccount, ArAccountSub, ArApplyDetailDto, GuestBase, GuestType, GuestLinkBase,
+            GuestLinkAddr, GuestPrefer, GuestBlack, Contact, CompanyBase, CompanyType, CompanyPrefer, AuditStep,
+            AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem, BillPrinter, Lang, SalesMan,
+            SalesManBusiness, SalesGroup, BudgetEnter, Budget, MarketActivity, MarketActivityHotelLimit,
+            MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog, OfflineCreditExtend>();
+    store.runAll("begin");
+    for (const auto *table : tables)
+        store.ensureTable(*table);
+    if (fresh)
+        fill(hotel, tables, extraCodes);
+    else
+        shiftToToday(store);
+    for (const auto *table :
+         recordTypeList<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, Accredit,
+                        AccountArticle, FixedCharge, Rental, CodeRentalPlu, MessageLocator, AlarmClock, Receipt,
+                        UploadFile, DoorcardManagerLog, CodeRatecode, RoomNo, RoomFloor, CodeRsvType>())
+        store.ensureTable(*table);
+    store.ensureTable(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
+    store.runAll(readSqlFile("views"));
+    updateDisplayedPrices(store);
+    if (fresh) {
+        store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
+                  "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "
+                  "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "
+                  "< b.biz_date",
+                  {groupId, hotelId});
+        store.run(
+            "insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) select v.* from "
+            "day_voucher v, business_day b where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from "
+            "account)");
+        recordCommissions(store, "true");
+        store.run("delete from change_log"); // nobody has changed anything yet
+    }
+    store.runAll("commit");
+}

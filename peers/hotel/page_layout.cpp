@@ -1,0 +1,277 @@
+#include "page_layout.h"
+
+#include "hotel/bill/signature.h"
+
+namespace {
+constexpr double left = 45, width = 505, bottom = 780;
+
+// Somewhat more than a letter takes in most fonts.
+double room(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
+
+// Broken into lines: at blanks, between Chinese signs, and inside a word that is longer than a line.
+QString wrapText(const QString &text, double width, double size)
+{
+    double used = 0;
+    for (const auto letter : text)
+        used += room(letter, size);
+    if (used <= width && !text.contains(u'\n'))
+        return text;
+    QString lines;
+    used = 0;
+    int mayBreak = -1;
+    for (const auto letter : text) {
+        if (letter == u'\n')
+            used = 0;
+        if (used + room(letter, size) > width && letter != u' ') {
+            const int place = mayBreak > lines.lastIndexOf(u'\n') ? mayBreak : int(lines.size());
+            lines.insert(place, u'\n');
+            used = 0;
+            for (int i = place + 1; i < lines.size(); ++i)
+                used += room(lines[i], size);
+        }
+        lines += letter;
+        used += room(letter, size);
+        if (letter == u' ' || letter == u'-' || letter.unicode() >= 0x2e80)
+            mayBreak = int(lines.size());
+    }
+    return lines;
+}
+
+double textHeight(const QString &lines, double size) { return double(lines.count(u'\n') + 1) * (size + 4); }
+} // namespace
+
+PageLayout::PageLayout(const Hotel &hotel)
+    : hotel(hotel)
+{
+    beginPage();
+}
+
+void PageLayout::beginPage()
+{
+    report.pages.insert(report.pageCount++, {});
+    nextY = 40;
+    addText(left, width, hotel.descript, 15, true, "center", 22);
+    nextY += 22;
+    // A hotel that writes English has the same in both languages.
+    if (hotel.descriptEn != hotel.descript) {
+        addText(left, width, hotel.descriptEn, 10, false, "center");
+        nextY += 16;
+    }
+    QStringList places{hotel.address1, hotel.address2, hotel.phone};
+    places.removeDuplicates();
+    addText(left, width, places.join("  ·  "), 8, false, "center");
+    nextY += 20;
+    addRule();
+}
+
+void PageLayout::reserveHeight(double height)
+{
+    if (nextY + height > bottom)
+        beginPage();
+}
+
+void PageLayout::addText(double x, double room, const QString &text, double size, bool bold, const QString &align,
+                         double height)
+{
+    PageItem item;
+    item.x = x;
+    item.y = nextY;
+    item.width = room;
+    item.height = height;
+    item.size = size;
+    item.bold = bold;
+    item.align = align;
+    item.content = text;
+    report.pages.last() += std::move(item);
+}
+
+void PageLayout::addRule(double above)
+{
+    nextY += above;
+    PageItem item;
+    item.kind = PageItem::Line;
+    item.x = left;
+    item.y = nextY;
+    item.width = width;
+    item.height = 0.6;
+    report.pages.last() += item;
+    nextY += 6;
+}
+
+void PageLayout::title(const QString &inChinese, const QString &inEnglish, const QString &note)
+{
+    footer = inChinese + ' ' + inEnglish + ' ' + note;
+    nextY += 6;
+    addText(left, width, inChinese + "  " + inEnglish, 13, true, "center", 22);
+    nextY += 32;
+}
+
+void PageLayout::fields(const QList<std::pair<QString, QString>> &pairs)
+{
+    constexpr double caption = 105, column = width / 2, size = 10;
+    for (int i = 0; i < pairs.size(); i += 2) {
+        const auto line = pairs.mid(i, 2);
+        QStringList values;
+        double height = 0;
+        for (const auto &pair : line) {
+            values << wrapText(pair.second, column - caption - 5, size);
+            height = qMax(height, textHeight(values.last(), size));
+        }
+        reserveHeight(height + 6);
+        for (int j = 0; j < line.size(); ++j) {
+            addText(left + j * column, caption, line[j].first, 9, false, "left", size + 4);
+            addText(left + j * column + caption, column - caption, values[j], size, true, "left",
+                    textHeight(values[j], size));
+        }
+        nextY += height + 6;
+    }
+    nextY += 6;
+}
+
+void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
+{
+    reserveHeight(18.0 * double(pairs.size()));
+    for (const auto &[caption, sum] : pairs) {
+        addText(left + width - 260, 170, caption, 9, false, "right");
+        addText(left + width - 85, 80, sum, 10, true, "right");
+        nextY += 18;
+    }
+    nextY += 6;
+}
+
+void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, bool bold)
+{
+    double x = left, height = 0;
+    if (texts.size() == 1) { // has the line for itself
+        addText(left, width, texts.first(), 9, bold);
+        nextY += 17;
+        return;
+    }
+    for (int i = 0; i < columns.size(); ++i) {
+        const auto text = wrapText(texts.value(i), columns[i].width - 5, 9);
+        addText(x, columns[i].width - 5, text, 9, bold, columns[i].align, textHeight(text, 9));
+        x += columns[i].width;
+        height = qMax(height, textHeight(text, 9));
+    }
+    nextY += height + 4;
+}
+
+void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals,
+                       const std::set<int> &strong)
+{
+    const auto head = [&] {
+        QStringList captions;
+        for (const auto &column : columns)
+            captions << column.caption;
+        addCells(columns, captions, true);
+        addRule(2);
+    };
+    reserveHeight(60);
+    addRule(4);
+    head();
+    for (int i = 0; i < rows.size(); ++i) {
+        if (nextY + 30 > bottom) {
+            beginPage();
+            head();
+        }
+        addCells(columns, rows[i], strong.contains(i));
+    }
+    addRule(2);
+    if (!totals.isEmpty()) {
+        reserveHeight(30);
+        addCells(columns, totals, true);
+        addRule(2);
+    }
+}
+
+void PageLayout::text(const QString &text)
+{
+    const auto lines = wrapText(text, width, 9);
+    const auto height = textHeight(lines, 9) + 8;
+    reserveHeight(height);
+    addText(left, width, lines, 9, false, "left", height);
+    nextY += height + 6;
+}
+
+void PageLayout::signature(const QVariantMap &parameters, const QByteArray &picture)
+{
+    reserveHeight(90);
+    nextY += 14;
+    addText(left, 150, "客人签名 Guest's signature", 9, false, "left", 60);
+    addText(left + 150, 230, {}, 10, false, "left", 60);
+    auto &place = report.pages.last().last();
+    place.hyperlinkAnchor = SignAnchor::GUEST_SIGN;
+    place.parameters = parameters;
+    if (!picture.isEmpty()) {
+        auto sign = place;
+        sign.kind = PageItem::Picture;
+        sign.hyperlinkAnchor.clear();
+        sign.parameters.clear();
+        sign.content = QString::fromLatin1(picture.toBase64());
+        report.pages.last() += sign;
+    }
+    nextY += 60;
+    addRule();
+}
+
+ReportPages PageLayout::withPageNumbers()
+{
+    nextY = 800;
+    for (auto page = report.pages.begin(); page != report.pages.end(); ++page) {
+        PageItem number;
+        number.x = left;
+        number.y = nextY;
+        number.width = width;
+        number.height = 16;
+        number.size = 8;
+        number.align = "center";
+        number.content = QStringLiteral("%1   %2 / %3").arg(footer).arg(page.key() + 1).arg(report.pageCount);
+        *page += number;
+    }
+    return report;
+}
+
+// Readers bring the Chinese font themselves.
+QByteArray toPdf(const ReportPages &report)
+{
+    QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",
+                              {},
+                              "<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts"
+                              "[<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)"
+                              "/Ordering(GB1)/Supplement 2>>/DW 1000/W[1[500]814[500]]>>]>>"};
+    QByteArray kids;
+    for (const auto &page : report.pages) {
+        QByteArray content;
+        for (const auto &item : page) {
+            const auto number = [](double value) { return QByteArray::number(value, 'f', 1); };
+            const auto low = report.pageHeight - item.y;
+            if (item.kind == PageItem::Line)
+                content += number(item.x) + ' ' + number(low) + ' ' + number(item.width) + " 0.6 re f\n";
+            double y = low - item.size - 2;
+            if (item.kind == PageItem::Text)
+                for (const auto &text : item.content.split('\n', Qt::SkipEmptyParts)) {
+                    QByteArray code;
+                    for (const auto letter : text)
+                        code += QByteArray::number(letter.unicode(), 16).rightJustified(4, '0');
+                    content += "BT /F " + number(item.size) + " Tf " + number(item.x) + ' ' + number(y) + " Td <" +
+                               code + "> Tj ET\n";
+                    y -= item.size + 3;
+                }
+        }
+        objects << "<</Length " + QByteArray::number(content.size()) + ">>stream\n" + content + "endstream";
+        const auto stream = QByteArray::number(objects.size());
+        objects << "<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R>>>>/Contents " + stream + " 0 R>>";
+        kids += QByteArray::number(objects.size()) + " 0 R ";
+    }
+    objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + QByteArray::number(report.pages.size()) +
+                 "/MediaBox[0 0 " + QByteArray::number(report.pageWidth) + ' ' + QByteArray::number(report.pageHeight) +
+                 "]>>";
+    QByteArray file = "%PDF-1.4\n", places;
+    for (int i = 0; i < objects.size(); ++i) {
+        places += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        file += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
+    }
+    const auto count = QByteArray::number(objects.size() + 1);
+    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + places + "trailer<</Size " + count +
+           "/Root 1 0 R>>\nstartxref\n" + QByteArray::number(file.size()) + "\n%%EOF\n";
+}

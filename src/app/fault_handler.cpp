@@ -1,0 +1,61 @@
+#include "app/fault_handler.h"
+
+#include "base/text/language.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "remote/service.h"
+
+namespace ExceptUtil {
+
+namespace {
+
+void sessionInvalid()
+{
+    // Further calls of a locked program come back with the same news.
+    if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
+        return;
+    Service::suspendSession();
+    EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_INVALID);
+}
+
+} // namespace
+
+ErrorText errorText(const Fault &fault)
+{
+    const auto code = " - " + Language::text("fault_code") + fault.faultCode;
+    const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
+    if (fault.kind == Fault::Business && fault.extendedData.value("bizType").toString() == "1")
+        return {true, fault.faultString, fault.faultDetail};
+    if (fault.extendedData.value("from").toString() == "VY")
+        return {false, fault.faultString, detail + code};
+    const QString request =
+        fault.destination.isEmpty()
+            ? QString()
+            : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
+    if (const auto standard = connectionFaultText(fault.faultCode); !standard.isEmpty())
+        return {false, fault.isReplyLost() ? standard : Language::text("fault_send_failed") + '\n' + standard,
+                (request + fault.faultDetail).trimmed() + code};
+    return {false, fault.faultString, request + detail + code};
+}
+
+void errorMessageHandler(const Fault &fault, bool showAlert)
+{
+    if (fault.isSessionLost()) {
+        sessionInvalid();
+        return;
+    }
+    if (!showAlert || fault.kind == Fault::NoSession)
+        return;
+    const auto what = errorText(fault);
+    EventLocator::dispatchEvent(what.isBusinessError ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
+                                Language::infoAlert(), what.faultString, what.faultDetail);
+}
+
+void start()
+{
+    static const auto once =
+        QObject::connect(Service::dispatcher(), &Service::serviceError, Service::dispatcher(), &errorMessageHandler);
+    Q_UNUSED(once)
+}
+
+} // namespace ExceptUtil

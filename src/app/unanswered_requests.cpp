@@ -1,0 +1,158 @@
+#include "app/unanswered_requests.h"
+
+#include "app/window/notice_bar.h"
+#include "hotel/calls/pending_task.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/cashier/card_payments.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
+#include "ui/panels/fault_message.h"
+
+#include <QTimer>
+
+namespace {
+
+// What its own screen looks after.
+bool isTrackedElsewhere(const PendingRequest &lost)
+{
+    const char *const own[] = {"stay ", "sharers ", "night_audit ", "meal of "};
+    return std::ranges::any_of(own, [&](const char *subject) { return lost.subject.startsWith(subject); });
+}
+
+// What a card was charged is sent until the hotel has it.
+bool isCardPayment(const PendingRequest &lost)
+{
+    const auto payment = value(lost.what, "payment");
+    return payment.isValid() &&
+           CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(), lost.amount.toDouble());
+}
+
+void fetchAccountName(const PendingRequest &lost, const Callback<QString> &named)
+{
+    const auto *kind = RequestKind::find(lost);
+    const Num number = lost.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
+    const Callback<Fault> unknown{named, [named](const Fault &) { named({}); }};
+    const IgnoreFailures quiet;
+    if (kind && kind->accountType == RequestKind::Guest)
+        StayDesk::load(
+            number, false,
+            {named, [named](const std::optional<FMasterDto> &stay) { named(stay ? stay->displayName() : QString()); }},
+            unknown);
+    else if (kind && kind->accountType == RequestKind::Receivable)
+        ArAccountFacade::findArByArid(
+            number.toString(), "0",
+            {named, [named](const QList<ArAccountDto> &accounts) { named(accounts.value(0).name); }}, unknown);
+    else
+        named({});
+}
+
+void checkOutcome(const PendingRequest &lost);
+
+void checkOutcomeLater(const PendingRequest &lost)
+{
+    PendingTask::retryLater([lost] { checkOutcome(lost); });
+}
+
+void checkOutcome(const PendingRequest &lost)
+{
+    if (!lost.isStillPending() || isTrackedElsewhere(lost))
+        return;
+    if (lost.isClaimed() || isCardPayment(lost)) // somebody sends it just now
+        return checkOutcomeLater(lost);
+    auto *login = UserManager::sessionContext();
+    const auto judge = [lost, login](bool isThere) {
+        auto now = PendingRequest::find(lost.subject);
+        if (!lost.isStillPending())
+            return;
+        if (isThere) {
+            now->foundAt = QDateTime::currentDateTime();
+            return now->save();
+        }
+        if (now->mayBeInTransit())
+            return checkOutcomeLater(lost);
+        fetchAccountName(*now, {login, [now](const QString &whose) { UnansweredRequests::showNotice(*now, whose); }});
+    };
+    const auto *kind = RequestKind::find(lost);
+    if (!kind)
+        return judge(false);
+    const IgnoreFailures quiet;
+    kind->fetchIsProcessed(lost, {login, judge}, {login, [lost](const Fault &) { checkOutcomeLater(lost); }});
+}
+
+// It may be what somebody looks at.
+void refreshOpenLists()
+{
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>());
+    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
+    EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);
+}
+
+} // namespace
+
+void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &whose)
+{
+    if (!lost.isStillPending())
+        return;
+    const auto name = "lost " + lost.subject;
+    const auto before = whose.isEmpty() ? QString() : whose + ": ";
+    auto *login = UserManager::sessionContext();
+    const auto *kind = RequestKind::find(lost);
+    const Callback<> drop{login, [lost] {
+                              if (lost.isStillPending())
+                                  lost.discard();
+                          }};
+    const Callback<> send{login, [=] {
+                              const auto now = PendingRequest::find(lost.subject);
+                              if (!lost.isStillPending())
+                                  return;
+                              const auto sent = [lost] {
+                                  lost.markDoneUnreported(); // somebody may type it again
+                                  refreshOpenLists();
+                                  showToast(lost.text + ": " + Language::text("comm_save_success"));
+                              };
+                              // While the books are closed, or the hotel is away, it stays to be done.
+                              const auto failed = [=](const Fault &fault) {
+                                  MivoUtil::showFaultMessage(fault);
+                                  if (!PendingRequest::find(lost.subject)) {
+                                      now->save();
+                                      showNotice(*now, whose);
+                                  }
+                              };
+                              kind->resend(*now, {login, sent}, {login, failed});
+                          }};
+    QList<NoticeBar::Answer> answers;
+    if (kind && lost.canResend())
+        for (const auto &[label, way] : MivoUtil::lostRequestActions(lost, send, drop))
+            answers << NoticeBar::Answer{label, way};
+    else
+        answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", drop};
+    const bool isSought = kind || isTrackedElsewhere(lost);
+    NoticeBar::showNotice(
+        name, before + (isSought ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
+        answers, NoticeBar::MoneyOrBusinessDay);
+    // Somebody else may send it, or have it in a form.
+    auto *watch = new QTimer(login);
+    QObject::connect(watch, &QTimer::timeout, watch, [=] {
+        if (lost.isStillPending() && NoticeBar::hasNotice(name))
+            return;
+        if (!lost.isStillPending())
+            NoticeBar::removeNotice(name);
+        watch->deleteLater();
+    });
+    watch->start(1000);
+}
+
+void UnansweredRequests::start()
+{
+    PendingRequest::onUnanswered = checkOutcomeLater;
+    PendingRequest::onUnknownCreator = [](const PendingRequest &sent) {
+        NoticeBar::showNotice("unnamed " + sent.subject, sent.unknownCreatorText(), {}, NoticeBar::MoneyOrBusinessDay);
+    };
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
+        for (const auto &sent : PendingRequest::all())
+            if (sent.sentAt < UserManager::getLoginTimeClient())
+                checkOutcome(sent);
+    });
+}

@@ -1,0 +1,26 @@
+#include "base/column_names.h"
+
+#include "base/record.h"
+
+QString columnToFieldName(const QString &column)
+{
+    if (column.startsWith(u"c_0x")) // paints the row
+        return column;
+    QString name;
+    bool capital = false;
+    for (const QChar letter : column) {
+        if (letter != u'_')
+            name += capital ? letter.toUpper() : letter;
+        capital = letter == u'_';
+    }
+    return name;
+}
+
+QVariantMap withFieldNames(const QVariant &row)
+{
+    QVariantMap fields;
+    const auto columns = toMap(row);
+    for (auto column = columns.begin(); column != columns.end(); ++column)
+        fields.insert(columnToFieldName(column.key()), *column);
+    return fields;
+}

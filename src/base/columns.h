@@ -1,8 +1,0 @@
-#pragma once
-
-#include <QVariant>
-
-// Some lists name their columns as the hotel's books do, "bill_no", where records say "billNo".
-QString fieldName(const QString &column);
-// A row of such a list, as a record reads it: toRecord<LostFoundReg>(byFieldName(row))
-QVariantMap byFieldName(const QVariant &row);

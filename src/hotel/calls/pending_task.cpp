@@ -1,0 +1,67 @@
+#include "hotel/calls/pending_task.h"
+
+#include "hotel/calls/pending_request.h"
+#include "hotel/staff/session.h"
+
+#include <QTimer>
+
+struct PendingTask::Entry
+{
+    const char *kind;
+    QString owner, key;
+    int version; // none where nothing is kept
+    std::shared_ptr<SealedStore::Claim> claimed{};
+};
+
+PendingTask::PendingTask(const char *kind, const QString &key)
+    : entry(new Entry{kind, hotelStorePath(kind), key, SealedStore::versions(hotelStorePath(kind)).value(key)})
+{}
+
+QList<PendingTask> PendingTask::all(const char *kind)
+{
+    QList<PendingTask> all;
+    for (const auto &key : SealedStore::versions(hotelStorePath(kind)).keys())
+        all << PendingTask(kind, key);
+    // What can't be read stays where it is.
+    all.removeIf([](const PendingTask &one) { return !one.data().isValid(); });
+    std::ranges::sort(all, {}, [](const PendingTask &one) { return one.entry->version; });
+    return all;
+}
+
+QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entry->key); }
+
+void PendingTask::save(const QVariant &what) const
+{
+    SealedStore::save(entry->owner, entry->key, what);
+    entry->version = SealedStore::versions(entry->owner).value(entry->key);
+}
+
+void PendingTask::markDone() const
+{
+    release();
+    if (isPending())
+        SealedStore::remove(entry->owner, entry->key);
+}
+
+bool PendingTask::isPending() const
+{
+    return entry->version && SealedStore::versions(entry->owner).value(entry->key) == entry->version;
+}
+
+bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePath(entry->kind); }
+
+bool PendingTask::claim() const
+{
+    return entry->claimed || (entry->claimed = SealedStore::claim(entry->owner, entry->key));
+}
+
+void PendingTask::release() const { entry->claimed.reset(); }
+
+void PendingTask::runWhenUnclaimed(const Work &work) const
+{
+    if (!isPending() || !isOfCurrentHotel())
+        return;
+    claim() ? work() : retryLater([=, *this] { runWhenUnclaimed(work); });
+}
+
+void PendingTask::retryLater(const Work &work) { QTimer::singleShot(retryAfter, UserManager::sessionContext(), work); }

@@ -1,0 +1,67 @@
+#include "hotel/company/company_profile_rules.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "hotel/calls/sql.h"
+#include "hotel/rate/market_codes.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/shared/constants.h"
+#include "local/codes/code_lists.h"
+
+namespace {
+
+struct Kind
+{
+    QString category, rates, market, column; // the flag of its rate codes, and the column of a stay that names it
+};
+
+const Kind *kindOf(const QString &category)
+{
+    static const QList<Kind> kinds{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
+                                   {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
+                                   {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
+    const auto found = std::ranges::find(kinds, category, &Kind::category);
+    return found == kinds.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+CompanyProfileDto CompanyProfileRules::createDefault()
+{
+    CompanyProfileDto company;
+    company.companyType.sysCat = "C";
+    company.companyBase.strict = u'.' + HotelIds().hotel.toString();
+    const auto today = DateUtils::bizDate.value().date();
+    company.companyType.validBegin = today.startOfDay();
+    // A year from 29 February ends on 1 March.
+    company.companyType.validEnd = QDate(today.year() + 1, today.month(), 1).addDays(today.day() - 1).startOfDay();
+    return company;
+}
+
+bool CompanyProfileRules::startsInPast(const CompanyProfileDto &company)
+{
+    const auto begin = company.companyType.validBegin.date();
+    return company.isNew() && begin.isValid() && begin < DateUtils::bizDate.value().date();
+}
+
+QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &rows)
+{
+    const auto *kind = kindOf(category);
+    QVariantList found;
+    for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
+        if (!kind || rates.flag == kind->rates)
+            found += MivoUtil::filterRateCode(rates.code, rows);
+    return found;
+}
+
+QVariantList CompanyProfileRules::marketCodes(const QString &category)
+{
+    const auto *kind = kindOf(category);
+    return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));
+}
+
+QString CompanyProfileRules::staysCondition(const CompanyProfileDto &company)
+{
+    const auto *kind = kindOf(company.companyType.sysCat);
+    return bindSqlValues((kind ? kind->column : QStringLiteral("-1")) + " = ?", {company.companyBase.id.orZero()});
+}

@@ -1,0 +1,316 @@
+#include "hotel/doorcard/door_card_manager.h"
+
+#include "base/text/language.h"
+#include "hotel/calls/pending_request.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/staff/session.h"
+#include "local/store/sealed_store.h"
+
+using namespace DoorcardFacadeService;
+
+// Door cards that are read and cancelled. How one is made stands in card_desk.cpp.
+
+namespace {
+
+// A card in the register, looked for by what is known of it.
+DoorcardBusiness registered()
+{
+    DoorcardBusiness card;
+    card.hotelGroupId = UserManager::getHotelGroupId().toString();
+    card.hotelId = UserManager::getHotelId().toString();
+    return card;
+}
+DoorcardBusiness registered(const EncoderReply &reply)
+{
+    auto card = registered();
+    card.physicalCardNo = reply.physicalNo;
+    card.accnt = reply.stay;
+    card.uniqueFlag = reply.uniqueFlag;
+    return card;
+}
+DoorcardBusiness registeredByNumber(const QString &cardNo)
+{
+    auto card = registered();
+    card.cardNo = cardNo;
+    return card;
+}
+
+} // namespace
+
+// Rooms whose lost card was cancelled wait for a new one, also after another login.
+QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards"); }
+
+// A cancelled card belongs to a room; whose it was the server finds out.
+DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, const QString &remark)
+{
+    DoorcardMakeDto card;
+    card.rmno = owner.rmno;
+    card.arr = owner.begin.isValid() ? owner.begin : owner.end; // some encoders know only the end
+    card.dep = owner.end;
+    card.id = card.rsvId = card.linkId = 0;
+    card.name = "no name";
+    card.cardno = owner.cardNo;
+    card.remark = remark;
+    return card;
+}
+
+// The encoder cancelled the card, and the books don't say so.
+void DoorCardManager::promptRecordRetry(const std::function<void()> &again)
+{
+    promptUser({Language::text("logout_card_failed_error"),
+                Language::text("logout_card_failed"),
+                Language::text("anew_record"),
+                {},
+                Language::text("cancelLabel")},
+               [again](Answer answer) {
+                   if (answer == Yes)
+                       again();
+               });
+}
+
+void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded)
+{
+    const auto done = [=, this] {
+        if (card.id == 0)
+            Q_EMIT roomCardCancelled(card.rmno);
+        recorded();
+    };
+    doorcardCancel(card, true, {this, done}, {this, [=, this](const Fault &) {
+                                                  promptRecordRetry([=, this] { recordCancellation(card, recorded); });
+                                              }});
+}
+
+void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
+                                 const std::function<void()> &unknown)
+{
+    const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
+    const auto take = [=](const std::optional<DoorcardBusiness> &card) {
+        if (card && card->cardSta != u"X")
+            found({card->rmno, card->guestName, card->accnt, card->cardNo,
+                   reply.begin.isValid() ? reply.begin : card->begin, reply.end.isValid() ? reply.end : card->end});
+        else
+            unknown();
+    };
+    if (reply.identifiesCard())
+        getDoorcardBusinessByEntity(registered(reply), {this, take}, failed);
+    else if (!reply.lockNo.isEmpty())
+        readDoorcardMapbyLockNo(reply.lockNo,
+                                {this,
+                                 [=](const std::optional<DoorcardMap> &lock) {
+                                     if (lock)
+                                         found({.rmno = lock->rmno, .begin = reply.begin, .end = reply.end});
+                                     else
+                                         unknown();
+                                 }},
+                                failed);
+    else if (reply.cardNo.isEmpty())
+        unknown();
+    else if (encoder.directAddress)
+        getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+                                    {this,
+                                     [=](const QList<DoorcardBusiness> &cards) {
+                                         take(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
+                                     }},
+                                    failed);
+    else
+        fingLastDoorCardLogByCardno(reply.cardNo, {},
+                                    {this,
+                                     [=](const std::optional<DoorcardLog> &log) {
+                                         if (log && log->isGuestCard())
+                                             found({log->rmno, log->guestName, {}, log->cardNo, log->arr, log->dep});
+                                         else
+                                             unknown();
+                                     }},
+                                    failed);
+}
+
+void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
+{
+    const auto now = beginOperation();
+    if (!now)
+        return;
+    encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+        if (!found) // nobody waits for it any more
+            return;
+        if (!reply.isDone)
+            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "read_doorcard_failed");
+        findHolder(
+            reply,
+            [=](const DoorCardHolder &owner) {
+                Q_UNUSED(now)
+                found(owner);
+            },
+            [now, found, isKnown = reply.lockNo.isEmpty() || reply.identifiesCard()] {
+                if (found)
+                    showMessage(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
+            });
+    });
+}
+
+void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
+{
+    if (rules.cancelsForSelectedGuest && !selected)
+        return showMessage("door_card_select");
+    const auto now = beginOperation();
+    if (!now)
+        return;
+    if (encoder.directAddress)
+        return cancelOnDirectEncoder(now);
+    encoder.send(command("30"), encoder.link(), [=, this](const EncoderReply &reply) {
+        if (!reply.isDone)
+            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
+        if (rules.cancelsForSelectedGuest && selected->num.orZero() <= 0)
+            return showMessage("door_card_cancelled_unknown", "logout_card_success");
+        if (rules.cancelsForSelectedGuest)
+            return recordCancellation(*selected, [=, this] {
+                Q_EMIT cardCountChangedBy(*selected, -1);
+                showMessage("door_card_uncounted", "logout_card_success");
+            });
+        findHolder(
+            reply,
+            [=, this](const DoorCardHolder &owner) {
+                recordCancellation(toCancelledCard(owner, reply.remark), [=] {
+                    Q_UNUSED(now)
+                    showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
+                });
+            },
+            [now] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
+    });
+}
+
+// The encoder is told which card it is, as far as that can be read.
+void DoorCardManager::cancelOnDirectEncoder(const OperationToken &now)
+{
+    const auto send = [=, this](const std::optional<DoorcardMap> &lock) {
+        DoorCardJob card;
+        if (lock) {
+            card.rmno = lock->rmno;
+            card.lockNo = lock->lockNo;
+        }
+        encoder.send(command("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
+            if (reply.isDone)
+                handleDirectCancellation(reply, card.rmno, now);
+            else if (!reply.reason.isEmpty())
+                showMessage(reply.reason, "logout_card_failed");
+        });
+    };
+    const Callback<std::optional<DoorcardMap>> found{this, send};
+    const Callback<Fault> unknown{this, [send](const Fault &) { send({}); }};
+    encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+        if (!reply.hasReply)
+            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
+        if (!reply.isDone)
+            return send({});
+        if (!reply.lockNo.isEmpty())
+            return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
+        // Under which the card was recorded when it was made.
+        const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
+        if (number.isEmpty())
+            return send({});
+        getDoorcardBusinessByCardNo(registeredByNumber(number),
+                                    {this,
+                                     [=](const QList<DoorcardBusiness> &cards) {
+                                         if (cards.isEmpty() || cards[0].rmno.isEmpty())
+                                             send({});
+                                         else
+                                             singalDoorcardRead(cards[0].rmno, found, unknown);
+                                     }},
+                                    unknown);
+    });
+}
+
+void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const QString &room,
+                                               const OperationToken &now)
+{
+    const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
+    const auto unknown = [now] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
+    if (reply.identifiesCard())
+        return recordCancellation(registered(reply), owner, now);
+    if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
+        return unknown();
+    if (reply.lockNo.isEmpty())
+        return getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+                                           {this, [=, this](const QList<DoorcardBusiness> &cards) {
+                                                if (cards.isEmpty())
+                                                    return unknown();
+                                                auto card = registered();
+                                                card.accnt = cards[0].accnt;
+                                                card.physicalCardNo = cards[0].physicalCardNo;
+                                                card.uniqueFlag = cards[0].uniqueFlag;
+                                                recordCancellation(card, {.begin = cards[0].begin, .end = cards[0].end},
+                                                                   now);
+                                            }});
+    const auto ofGuest = [=, this](const DoorcardReadMasterDto &guest) {
+        auto card = registered();
+        card.accnt = guest.id;
+        recordCancellation(card, owner, now);
+    };
+    readDoorcardMapbyLockNo(reply.lockNo,
+                            {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                 if (!lock)
+                                     return unknown();
+                                 getCardReadMasterByRmno({}, lock->rmno,
+                                                         {this, [=](const QList<DoorcardReadMasterDto> &guests) {
+                                                              guests.isEmpty()     ? unknown()
+                                                              : guests.size() == 1 ? ofGuest(guests[0])
+                                                                                   : chooseGuest(guests, ofGuest);
+                                                          }});
+                             }});
+}
+
+void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner,
+                                         const OperationToken &now, const Continuation &recorded)
+{
+    cancelCardByGuest(card,
+                      {this,
+                       [=, this](const std::optional<DoorcardMakeDto> &row) {
+                           if (!row)
+                               return owner.end.isValid()
+                                          ? showMessage("door_card_cancelled_unknown", "logout_card_success")
+                                          : showMessage("door_card_none_out");
+                           Q_EMIT cardCountChangedTo(row->id, row->num);
+                           if (recorded)
+                               recorded();
+                           showMessage(owner.end.isValid() ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno,
+                                                                          owner.begin, owner.end)
+                                                           : Language::text("door_card_uncounted"),
+                                       "logout_card_success");
+                       }},
+                      {this, [=, this](const Fault &) {
+                           promptRecordRetry([=, this] { recordCancellation(card, owner, now, recorded); });
+                       }});
+}
+
+void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selected)
+{
+    if (!selected)
+        return showMessage("door_card_select");
+    // Directly, the server also knows of cards for the room that the guest had before.
+    if (!rules.usesDirectEncoder && selected->num.orZero() <= 0)
+        return showMessage("door_card_none_out");
+    const auto now = beginOperation();
+    if (!now)
+        return;
+    if (rules.usesDirectEncoder) {
+        auto card = registered();
+        card.accnt = selected->id.toString();
+        return recordCancellation(card, {}, now, [=, this] { markCardLost(*selected); });
+    }
+    auto card = toCancelledCard({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
+    card.id = selected->id;
+    card.name = selected->name;
+    recordCancellation(card, [=, this] {
+        Q_UNUSED(now)
+        Q_EMIT cardCountChangedBy(*selected, -1);
+        markCardLost(*selected);
+        showMessage("door_card_uncounted", "logout_card_success");
+    });
+}
+
+void DoorCardManager::markCardLost(const DoorcardMakeDto &card)
+{
+    SealedStore::save(lostCardStorePath(), card.rmno, true);
+    Q_EMIT cardLost(card);
+}
+
+QStringList DoorCardManager::roomsWithLostCard() const { return SealedStore::versions(lostCardStorePath()).keys(); }

@@ -1,0 +1,187 @@
+#include "hotel/doorcard/door_card_rules.h"
+
+#include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+
+namespace {
+
+QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("interface", item); }
+
+bool isOn(const char *item) { return setting(item) == u"T"; }
+
+std::optional<int> number(const char *item)
+{
+    bool isNumber = false;
+    const int number = setting(item).toInt(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+// "18" or "18:00"
+QTime hour(const QString &text)
+{
+    const auto time = QTime::fromString(text, "HH:mm");
+    bool isNumber = false;
+    const int hour = text.toInt(&isNumber);
+    return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
+}
+
+void start(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
+{
+    card.arr = DateUtils::addMinutes(from, -rules.minutesBeforeArrival.value_or(0));
+}
+
+} // namespace
+
+DoorCardRules DoorCardRules::load()
+{
+    DoorCardRules rules;
+    rules.usesDirectEncoder = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
+    rules.minutesBeforeArrival = number("doorcard_early");
+    rules.minutesAfterDeparture = number("doorcard_later");
+    rules.startsNow = isOn("doorcard_begin_date");
+    rules.oneRowPerRoom = !rules.usesDirectEncoder && isOn("doorcard_as_rmno");
+    rules.stayLimit = number("doorcard_master_num_limit").value_or(0);
+    rules.resrvLimit = number("doorcard_resrv_num_limit").value_or(0);
+    rules.lotNumberSource = setting("doorcard_use_serial");
+    rules.storesLotNumber = !rules.usesDirectEncoder && isOn("doorcard_isNew");
+    rules.reportsOverwrittenCard = !rules.usesDirectEncoder && setting("doorcard_mode") == u"1";
+    rules.cancelsForSelectedGuest = !rules.usesDirectEncoder && isOn("doorcard_noCard");
+    rules.requiresCheckIn = !rules.usesDirectEncoder && isOn("doorcard_checkIn");
+    rules.allowsTemporaryCards = isOn("doorcard_no_temporary");
+    rules.allowsRewriting = rules.usesDirectEncoder && number("doorcard_master_num_limit") == 0 &&
+                            number("doorcard_resrv_num_limit") == 0 && setting("doorcard_allow_refresh") != u"F";
+    rules.lateDepartureTime = hour(setting("change_dep_time"));
+    return rules;
+}
+
+// The first card of each room, joined by the others of it.
+template <class Join>
+static QList<DoorcardMakeDto> mergeByRoom(const QList<DoorcardMakeDto> &cards, Join join)
+{
+    QList<DoorcardMakeDto> rooms;
+    for (const auto &card : cards) {
+        const auto first =
+            std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
+        if (first == rooms.end())
+            rooms.append(card);
+        else
+            join(*first, card);
+    }
+    return rooms;
+}
+
+void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
+                  const QStringList &lostCards)
+{
+    if (rules.oneRowPerRoom)
+        cards = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+            first.num = first.num.orZero() + card.num.orZero();
+        });
+    QSet<QString> made, seen;
+    for (const auto &card : cards)
+        if (card.num.orZero() != 0 || !card.cardType)
+            made.insert(card.rmno);
+    int place = 0;
+    for (auto &card : cards) {
+        card.masterDep = card.dep;
+        card.uid = QString::number(place++);
+        card.cardType = !seen.contains(card.rmno) && (!made.contains(card.rmno) || lostCards.contains(card.rmno));
+        seen.insert(card.rmno);
+        if (rules.usesDirectEncoder ? card.cardType : rules.minutesBeforeArrival.has_value())
+            start(card, rules, rules.startsNow ? now : card.arr);
+        if (rules.minutesAfterDeparture)
+            card.dep = DateUtils::addMinutes(card.dep, *rules.minutesAfterDeparture);
+    }
+}
+
+void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now)
+{
+    if (cards[row].cardType)
+        for (auto &card : cards)
+            if (card.rmno == cards[row].rmno)
+                card.cardType = card.uid == cards[row].uid;
+    if (rules.usesDirectEncoder)
+        for (auto &card : cards)
+            if (card.cardType)
+                start(card, rules, now);
+}
+
+void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
+                              const Callback<QList<DoorcardMakeDto>> &done)
+{
+    QVariantList stays;
+    for (const auto &card : cards)
+        if (!card.cardType)
+            stays.append(card.id.toDouble());
+    if (!rules.usesDirectEncoder || stays.isEmpty())
+        return done(cards);
+    const auto statement = bindSqlValues(
+        u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
+        u"s.master_id AND (o.id = s.id OR o.sta = 'I') JOIN doorcard_log l ON l.accnt = o.id WHERE l.hotel_group_id = "
+        u"? AND l.hotel_id = ? AND l.card_type = '1' AND s.id IN (?) GROUP BY s.id, l.rmno",
+        {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(stays)});
+    auto *login = UserManager::sessionContext();
+    FCommonFacadeService::listBySql(statement,
+                                    {login,
+                                     [=](const QVariantList &originals) {
+                                         auto begun = cards;
+                                         for (auto &card : begun)
+                                             for (const auto &original : originals)
+                                                 if (!card.cardType && value(original, "rmno") == card.rmno &&
+                                                     value(original, "accnt").toDouble() == card.id)
+                                                     card.arr = value(original, "arr").toDateTime();
+                                         done(begun);
+                                     }},
+                                    {login, [=](const Fault &) { done(cards); }});
+}
+
+QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
+{
+    auto rooms = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+        first.name += u'/' + card.name;
+        if (card.num.orZero() != 0)
+            first.cardType = false;
+    });
+    // As many as live there, by name or by number, and have none yet.
+    for (auto &room : rooms) {
+        double guests = 0, made = 0;
+        for (const auto &card : cards)
+            if (card.rmno == room.rmno) {
+                ++guests;
+                made += card.num.orZero();
+            }
+        room.adult = std::max(1.0, std::max(guests, room.adult.orZero()) - made);
+    }
+    return rooms;
+}
+
+QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson)
+{
+    QList<DoorcardMakeDto> chosen;
+    for (const auto &card : cards) {
+        if (!card.selected)
+            continue;
+        chosen.append(card);
+        auto copy = card;
+        copy.cardType = false;
+        for (int more = 1; byPerson && more < card.adult.orZero(); ++more)
+            chosen.append(copy);
+    }
+    return chosen;
+}
+
+bool isOverLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
+
+DoorCardCounts figuresOf(const QList<DoorcardMakeDto> &cards)
+{
+    QSet<QString> rooms;
+    int made = 0;
+    for (const auto &card : cards) {
+        rooms.insert(card.rmno);
+        made += int(card.num.orZero());
+    }
+    return {int(rooms.size()), made};
+}

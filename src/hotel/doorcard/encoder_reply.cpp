@@ -1,0 +1,126 @@
+#include "hotel/doorcard/encoder_reply.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+
+#include <variant>
+
+namespace {
+
+struct Nothing
+{};
+struct Minutes
+{};
+using Field = std::variant<Nothing, Minutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
+using R = EncoderReply;
+
+// The protocol. Replies to reads and cancels have one of four shapes, as much as the encoder knows of the card.
+const struct
+{
+    EncoderLink link;
+    QList<int> codes;
+    QList<Field> fields; // after the code
+} table[] = {
+    {EncoderLink::Gateway, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::cardNo}},
+    {EncoderLink::Gateway,
+     {40},
+     {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::oldUniqueFlag, &R::oldBegin, &R::oldEnd, &R::remark}},
+    {EncoderLink::Gateway, {20, 30}, {&R::lockNo, &R::begin, &R::end, &R::remark}},
+    {EncoderLink::Gateway, {21, 31}, {&R::lockNo, &R::end}},
+    {EncoderLink::Gateway, {22, 32}, {&R::lockNo, &R::begin, Minutes()}},
+    {EncoderLink::Gateway, {23, 33}, {&R::cardNo}},
+    {EncoderLink::Direct, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct,
+     {20, 30},
+     {&R::lockNo, &R::begin, &R::end, Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct, {21, 31}, {&R::lockNo, &R::end, Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct,
+     {22, 32},
+     {&R::lockNo, &R::begin, Minutes(), Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct, {23, 33}, {&R::cardNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::StaffGateway, {11, 24, 34}, {&R::kind, &R::lockNo, &R::lotNo, &R::remark}},
+};
+
+// "20240229235959"
+QDateTime time(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
+
+R::Operation operationOf(int code)
+{
+    switch (code / 10) {
+    case 1:
+    case 4:
+        return R::Write;
+    case 2:
+        return R::Read;
+    case 3:
+        return R::Cancel;
+    default:
+        return R::Unknown;
+    }
+}
+
+QString reasonOf(const QStringList &fields, EncoderLink link, R::Operation operation)
+{
+    const auto said = fields.value(3);
+    switch (link) {
+    case EncoderLink::Gateway:
+        return said.isEmpty() ? fields.value(2) : said;
+    case EncoderLink::Direct:
+        if (said.isEmpty() && operation == R::Unknown) // an encoder that is out of order says only why
+            return fields.value(2);
+        return !said.isEmpty() ? said
+                               : Language::text(operation == R::Write  ? "write_card_fail"
+                                                : operation == R::Read ? "read_doorcard_failed"
+                                                                       : "logout_card_failed");
+    case EncoderLink::StaffGateway:
+        break;
+    }
+    static const QStringList operations{"10", "20", "30"};
+    return !fields.value(6).isEmpty()                                ? fields[6]
+           : operations.contains(fields.value(2)) && !said.isEmpty() ? said
+                                                                     : Language::text("instruct_error");
+}
+
+} // namespace
+
+EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
+{
+    EncoderReply reply;
+    const auto fields = text.split(u'|');
+    const int code = fields.value(2).toInt();
+    reply.operation = operationOf(code);
+    if (text.isEmpty()) {
+        reply.reason = Language::text("interface_no_data");
+        return reply;
+    }
+    if (fields.value(1) == u"FAILED") {
+        reply.reason = reasonOf(fields, link, reply.operation);
+        return reply;
+    }
+    const auto row = std::find_if(std::begin(table), std::end(table),
+                                  [&](const auto &row) { return row.link == link && row.codes.contains(code); });
+    if (fields.value(1) != u"SUCCESS" || row == std::end(table)) {
+        reply.reason = Language::text("instruct_error");
+        return reply;
+    }
+    reply.isDone = true;
+    for (int i = 0; i < row->fields.size(); ++i) {
+        const auto value = fields.value(3 + i);
+        const auto &field = row->fields[i];
+        if (const auto *text = std::get_if<QString EncoderReply::*>(&field))
+            reply.*(*text) = value;
+        else if (const auto *moment = std::get_if<QDateTime EncoderReply::*>(&field))
+            reply.*(*moment) = time(value);
+        else if (std::holds_alternative<Minutes>(field))
+            reply.end = DateUtils::addMinutes(reply.begin, value.toInt());
+    }
+    return reply;
+}
+
+EncoderReply EncoderReply::noReply(const QString &reason)
+{
+    EncoderReply reply;
+    reply.hasReply = false;
+    reply.reason = reason;
+    return reply;
+}

@@ -1,0 +1,290 @@
+#include "hotel/guest/guest_matching.h"
+
+#include "hotel/guest/guest_identity.h"
+#include "hotel/guest/guest_registration.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr struct
+{
+    const char *field;
+    std::array<const char *, 5> known; // by source
+    bool onDocument = false;
+} fields[] = {
+    // Profile                    IdNumber            Member         Card                                     Chosen
+    {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
+    {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2", "name2"}, true},
+    {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}, true},
+    {"idNo", {nullptr, nullptr, "idNo", "memberInfoDto.memberBase.idNo", "idNo"}, true},
+    {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
+    {"birth", {"guestBase.birth", "birth", "birth", nullptr, "birth"}, true},
+    {"street", {"address", "divisionDescript", "address", "address", "address"}, true},
+    {"nation", {"guestBase.nation", nullptr, "nation", "memberInfoDto.memberBase.nation", "country"}, true},
+    {"race", {"guestBase.race", nullptr, nullptr, nullptr, "race"}},
+    {"division", {nullptr, nullptr, nullptr, nullptr, "division"}},
+    {"mobile", {"guestLinkBase.mobile", nullptr, "mobile", "memberInfoDto.memberLinkBase.mobile"}},
+    {"email", {"guestLinkBase.email", nullptr, "email", "memberInfoDto.memberLinkBase.email"}},
+    {"interest", {"guestPrefer.preferFront"}},
+    {"photoPic", {"guestBase.picPhoto"}, true},
+    {"profileId", {"guestBase.id", nullptr, nullptr, nullptr, "id"}},
+    {"masterBase.amenities", {"guestPrefer.amenity"}},
+    {"masterBase.memberNo", {nullptr, nullptr, "cardNo", "cardInfoDto.cardBase.cardNo"}},
+    {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo", "cardInfoDto.cardBase.innerCardNo"}},
+};
+
+// The one that is marked, else the first.
+QVariant defaultStreet(const QVariantList &addresses)
+{
+    for (const auto &address : addresses)
+        if (value(address, "isDefault") == "T")
+            return value(address, "street");
+    return value(addresses.value(0), "street");
+}
+
+QVariant sourceValue(const QVariant &known, const QByteArray &name)
+{
+    for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
+        if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
+            return defaultStreet(addresses.value<QVariantList>());
+    const auto found = value(known, name);
+    // Old records have the word.
+    if (name.endsWith("sex"))
+        return found == "男" ? "1" : found == "女" ? "2" : found;
+    if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
+        return found;
+    const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
+    return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
+}
+
+const QByteArray ofStay("masterBase.");
+
+std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
+{
+    if (name.startsWith(ofStay))
+        return {RecordType::of<MasterBase>().field(name.sliced(ofStay.size())), &guest.masterBase};
+    return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
+}
+
+// Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
+QString normalizedName(const QString &name)
+{
+    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), blanks("[-/]"),
+        others("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
+    auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
+    plain.replace(blanks, " ");
+    for (const auto &[letter, written] :
+         {std::pair(u'đ', "d"), {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
+        plain.replace(letter, QLatin1String(written));
+    return plain.normalized(QString::NormalizationForm_C).simplified();
+}
+
+// "SMITH, JOHN" and "John Smith" have the same ones.
+QString sortedNameWords(const QString &name)
+{
+    auto words = normalizedName(name).split(u' ');
+    words.sort();
+    return words.join(u' ');
+}
+
+// The machine-readable line of a passport has Müller as MUELLER.
+QString withoutUmlauts(QString name)
+{
+    for (const auto &[letter, written] :
+         {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'å', "aa"}, {u'ø', "oe"}})
+        name.replace(letter, QLatin1String(written), Qt::CaseInsensitive);
+    return name;
+}
+
+// Smith J, or J. Smith, may be John.
+bool containsNameWords(const QString &name, const QString &part)
+{
+    auto words = sortedNameWords(name).split(u' '), parts = sortedNameWords(part).split(u' ');
+    const auto isInitial = [isAlone = parts.size() == 1](const QString &word) {
+        return !isAlone && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
+    };
+    std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial)); // J John is both
+    return std::ranges::all_of(parts, [&](const QString &each) {
+        const auto found = std::ranges::find_if(
+            words, [&](const QString &word) { return isInitial(each) ? word.startsWith(each[0]) : word == each; });
+        const bool isThere = found != words.end();
+        if (isThere)
+            words.erase(found);
+        return isThere;
+    });
+}
+
+} // namespace
+
+QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
+{
+    const auto [field, record] = find(guest, name);
+    return field->value(record);
+}
+
+void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+{
+    const auto [field, record] = find(guest, name);
+    field->setValue(const_cast<void *>(record), value);
+}
+
+const QByteArrayList &MasterUtil::guestFields()
+{
+    static const auto fields = [] {
+        QByteArrayList fields;
+        for (const auto &field : RecordType::of<MasterGuest>().ownFields())
+            fields << field.name;
+        for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
+            fields << ofStay + field.name;
+        return fields;
+    }();
+    return fields;
+}
+
+const char *MasterUtil::fieldCaptionKey(QByteArrayView name)
+{
+    const auto &meta = name.startsWith(ofStay) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
+    const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
+    return meta.classInfo(meta.indexOfClassInfo(field)).value();
+}
+
+QStringList MasterUtil::normalizedSpellings(const QString &name)
+{
+    const auto letters = normalizedName(name);
+    const auto joined = [](QString names) { return u' ' + names.remove(u' '); };
+    return {letters.section(u' ', 0, 0) + joined(letters.section(u' ', 1)),
+            letters.section(u' ', -1) + joined(letters.section(u' ', 0, -2))};
+}
+
+bool MasterUtil::isSameName(const QString &a, const QString &b)
+{
+    const auto isWritten = [](const QString &name, const QString &other) {
+        const auto spellings = normalizedSpellings(other);
+        return sortedNameWords(name) == sortedNameWords(other) ||
+               std::ranges::any_of(normalizedSpellings(name),
+                                   [&](const QString &each) { return spellings.contains(each); });
+    };
+    return isWritten(a, b) || isWritten(withoutUmlauts(a), withoutUmlauts(b));
+}
+
+bool MasterUtil::isPartialName(const QString &name, const QString &whole)
+{
+    static const QRegularExpression title("\\b(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
+                                          QRegularExpression::CaseInsensitiveOption);
+    const auto part = QString(name).remove(title).simplified();
+    const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
+    return (!hasWords && whole.startsWith(part)) || isSameName(part, whole) || containsNameWords(whole, part) ||
+           containsNameWords(withoutUmlauts(whole), withoutUmlauts(part));
+}
+
+bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &guest)
+{
+    static const QRegularExpression man("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
+        woman("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
+    // A form begins with a sex, but not with a birthday.
+    const auto sex = birthDateFromIdNo(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
+                     : guest.birth.isValid()            ? guest.sex
+                                                        : QString();
+    if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(woman)) ||
+        (sex == u'2' && booked.name.contains(man)))
+        return false;
+    return isPartialName(booked.name, guest.name) || isPartialName(booked.name, guest.name2);
+}
+
+bool MasterUtil::isPartialName(const MasterGuest &booked, const ScannedGuest &document)
+{
+    return isPartialName(booked, guestFromSource(GuestSource::SelectedRow, documentToRow(document)));
+}
+
+bool MasterUtil::isIdentified(const MasterGuest &guest)
+{
+    return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0;
+}
+
+bool MasterUtil::isTypo(const QString &name, const QString &other)
+{
+    auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
+    for (int side = 0; side < 2; ++side) { // what both end with goes, then what both begin with
+        while (!a.isEmpty() && !b.isEmpty() && a.last() == b.last()) {
+            a.removeLast();
+            b.removeLast();
+        }
+        std::ranges::reverse(a);
+        std::ranges::reverse(b);
+    }
+    const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
+    return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b)) ||
+           ((words != name || otherWords != other) && isTypo(words, otherWords));
+}
+
+bool MasterUtil::isLatin(const QString &name)
+{
+    return std::ranges::any_of(name, [](QChar each) { return each.script() == QChar::Script_Latin; });
+}
+
+bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
+{
+    const auto is = [](const QString &name, const QString &known) {
+        return !name.isEmpty() && isSameName(name, known);
+    };
+    return is(guest.name, other.name) || is(guest.name, other.name2) || is(guest.name2, other.name);
+}
+
+bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
+{
+    const bool areBorn = guest.birth.isValid() && other.birth.isValid();
+    return isSameName(guest, other) && (!areBorn || guest.birth.date() == other.birth.date());
+}
+
+bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
+{
+    return isSameGuest(guest, guestFromSource(GuestSource::SelectedRow, documentToRow(document)));
+}
+
+QVariantMap MasterUtil::documentToRow(const ScannedGuest &document)
+{
+    return {{"id", 0.},
+            {"name", document.name},
+            {"name2", document.name2},
+            {"sex", document.sex},
+            {"idType", document.idType},
+            {"idNo", document.idNo},
+            {"address", document.address},
+            {"country", document.country},
+            {"race", document.race},
+            {"division", document.division},
+            {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
+}
+
+QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const QVariant &known)
+{
+    QMap<QByteArray, QVariant> facts;
+    for (const auto &each : fields)
+        if (const auto *field = each.known[size_t(source)])
+            facts[each.field] = sourceValue(known, field);
+    return facts;
+}
+
+bool MasterUtil::isOnDocument(const QByteArray &field)
+{
+    const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
+    return found != std::end(fields) && found->onDocument;
+}
+
+QList<ScannedGuest> MasterUtil::sortNewcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
+                                                   const QStringList &earlier)
+{
+    QStringList here{stay.masterGuest.name};
+    for (const auto &other : stay.masterLiveList + stay.masterLinkList)
+        here << other.masterGuest.name;
+    for (const auto &names : {here, earlier})
+        std::stable_partition(scanned.begin(), scanned.end(),
+                              [&](const ScannedGuest &guest) { return !names.contains(guest.name); });
+    return scanned;
+}
+
+bool MasterUtil::isBlackListed(const QVariant &profile)
+{
+    return !value(profile, "guestBlack.blackType").toString().isEmpty() || value(profile, "guestType.sysCat") == "B";
+}

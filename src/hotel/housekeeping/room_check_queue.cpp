@@ -1,0 +1,65 @@
+#include "hotel/housekeeping/room_check_queue.h"
+
+#include "base/date_utils.h"
+
+#include <QSet>
+
+std::optional<RoomCheckQueue::Kind> RoomCheckQueue::kindOf(const RoomCheckReportInfoDto &request)
+{
+    const auto &type = request.checkType;
+    if (type == u"CO" || type == u"CO2")
+        return Departure;
+    if (type == u"CI")
+        return Arrival;
+    if (type == u"QR")
+        return Quick;
+    return {};
+}
+
+bool RoomCheckQueue::isDone(const RoomCheckReportInfoDto &request)
+{
+    return request.sta == (kindOf(request) == Quick ? u"O" : u"9");
+}
+
+bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests)
+{
+    switch (guests) {
+    case Individual:
+        return request.rsvClass == u"F";
+    case Group:
+        return request.rsvClass == u"G";
+    case Vip:
+        return int(request.memberType.toDouble()) != 0;
+    default:
+        return true;
+    }
+}
+
+std::array<RoomCheckQueue::Count, RoomCheckQueue::kindCount>
+RoomCheckQueue::count(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests, bool withoutAnswered)
+{
+    std::array<Count, kindCount> counts;
+    std::array<QSet<QString>, kindCount> rooms;
+    for (const auto &request : requests) {
+        const auto kind = kindOf(request);
+        if (!kind || !matchesGuestClass(request, guests) || rooms[*kind].contains(request.rmno))
+            continue;
+        rooms[*kind].insert(request.rmno);
+        ++counts[*kind].all;
+        const bool isAnswered = withoutAnswered && *kind != Quick && request.sta == u"1";
+        counts[*kind].waiting += !isDone(request) && !isAnswered;
+    }
+    return counts;
+}
+
+QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now)
+{
+    const bool waits = request.sta != u"1" && request.sta != u"9" && request.sta != u"O";
+    const auto end = waits ? DateUtils::toServerTime(now) : request.answerDatetime;
+    const auto seconds =
+        end.isValid() && request.createDatetime.isValid() ? std::max<qint64>(0, request.createDatetime.secsTo(end)) : 0;
+    return QStringLiteral("%1:%2:%3")
+        .arg(seconds / 3600, 2, 10, QLatin1Char('0'))
+        .arg(seconds / 60 % 60, 2, 10, QLatin1Char('0'))
+        .arg(seconds % 60, 2, 10, QLatin1Char('0'));
+}

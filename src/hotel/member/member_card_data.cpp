@@ -1,0 +1,26 @@
+#include "hotel/member/member_card_data.h"
+
+#include <QStringList>
+
+MemberCardData MemberCardData::parse(const QString &provider, const QString &text, const QString &groupCode)
+{
+    MemberCardData card;
+    if (provider == u"QW") {
+        card.cardNo = text.mid(8); // after the code of the hotel that issued it
+        return card;
+    }
+    if (provider == u"TQ" || provider == u"ZQ") {
+        card.cardNo = text.left(16).trimmed();
+        return card;
+    }
+    const auto parts = text.split(u',');
+    if (parts.size() != 4) {
+        card.errorKey = "read_card_failure";
+    } else if (parts[0] != groupCode) {
+        card.errorKey = "hotel_card_unavaiable";
+    } else {
+        card.innerCardNo = parts[1];
+        card.crc = parts[3];
+    }
+    return card;
+}

@@ -1,0 +1,42 @@
+#include "hotel/rate/rate_guest_type.h"
+
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay.h"
+
+const RateGuestType &RateGuestType::of(Type order)
+{
+    static constexpr RateGuestType types[] = {
+        {Individual, "simple_m_fit", "", "", '1', "168"},
+        {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", '5', "516"},
+        {Company, "simple_m_cor", "simple_m_company", "company_missing", '3', "3"},
+        {Agent, "simple_m_agent", "order_center_colon", "agency_missing", '4', "4"},
+        {Group, "group", "form_group_colon", "treaty_un_not_null", '2', "2"}};
+    return types[order];
+}
+
+QStringList RateGuestType::captions()
+{
+    QStringList texts;
+    for (const auto order : {Individual, Member, Company, Agent})
+        texts.append(of(order).caption);
+    return texts;
+}
+
+const RateGuestType &RateGuestType::of(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const char flag = RateKind::ofCategory(base.ratecodeCategory).flag;
+    if (flag == '2' || base.rsvClass == StayClass::GROUP)
+        return of(Group);
+    if (!base.memberNo.isEmpty())
+        return of(Member);
+    if (base.companyId.orZero() > 0)
+        return of(Company);
+    if (base.sourceId.orZero() > 0)
+        return of(Agent);
+    // Chosen already, and not typed yet.
+    for (const auto order : {Member, Company, Agent})
+        if (stay.isNew() && flag == of(order).categoryFlag)
+            return of(order);
+    return of(Individual);
+}

@@ -1,0 +1,62 @@
+#include "hotel/rate/rate_selection.h"
+
+#include "base/date_utils.h"
+#include "hotel/room/room_service.h"
+#include "local/language_util.h"
+#include "remote/call_context.h"
+
+void RateSelection::select(const QString &ratecode)
+{
+    if (currentRoomCode && currentRoomCode->code == ratecode)
+        return;
+    currentRoomCode.reset();
+    roomCodeStr = ratecode;
+    Q_EMIT changed();
+    const BackgroundScope lookUp(this, &RateSelection::failed);
+    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
+                                                      {this, latestCode([this](const auto &found) {
+                                                           currentRoomCode = found;
+                                                           Q_EMIT changed();
+                                                       })});
+}
+
+void RateSelection::select(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
+{
+    selectedRoomType = roomType;
+    currentPrices.clear();
+    select(ratecode);
+    Q_EMIT pricesChanged();
+    const BackgroundScope lookUp(this, &RateSelection::failed);
+    FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
+        {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
+        {this, latestPrices([this](const QVariantList &days) {
+             for (const auto &day : days)
+                 currentPrices += {value(day, "date").toDateTime(), Num(value(day, "rate1").toDouble()).toString(),
+                                   false, value(day, "rateColor").toString()};
+             Q_EMIT pricesChanged();
+         })});
+}
+
+void RateSelection::clear()
+{
+    latestCode.discardPending();
+    latestPrices.discardPending();
+    currentRoomCode.reset();
+    currentPrices.clear();
+    roomCodeStr.clear();
+    Q_EMIT changed();
+    Q_EMIT pricesChanged();
+}
+
+QString RateSelection::title(bool withRoomType) const
+{
+    if (!currentRoomCode)
+        return {};
+    const QLatin1String blank(LanguageUtil::isChinese() ? "" : " ");
+    auto text = currentRoomCode->code + blank +
+                LanguageUtil::localizedName(currentRoomCode->descript, currentRoomCode->descriptEn);
+    if (withRoomType)
+        text += QLatin1String("--") + selectedRoomType.roomType + blank +
+                LanguageUtil::localizedName(selectedRoomType.roomDesc, selectedRoomType.roomDescEn);
+    return u'【' + text + u'】';
+}

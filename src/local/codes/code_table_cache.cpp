@@ -1,0 +1,31 @@
+#include "local/codes/code_table_cache.h"
+
+std::function<LocalUser()> localUser = [] { return LocalUser(); };
+
+CodeTableCache *CodeTableCache::instance()
+{
+    static CodeTableCache rows;
+    return &rows;
+}
+
+void CodeTableCache::invalidate()
+{
+    instance()->cache.clear();
+    Q_EMIT instance()->changed();
+}
+
+QByteArray CodeTableCache::cacheKey(const RecordType &type, const QString &condition, const QVariantList &values)
+{
+    QByteArray key = type.name + ' ' + condition.toUtf8();
+    for (const auto &value : values) {
+        const QString text = value.toString();
+        key += (text.isNull() ? '\1' : '\0') + text.toUtf8();
+    }
+    return key;
+}
+
+QString CodeTableCache::where(const QString &condition)
+{
+    return QLatin1String("WHERE ") + condition +
+           (condition.contains(QLatin1String("ORDER BY")) ? QString() : QStringLiteral(" ORDER BY rowid"));
+}

@@ -1,0 +1,81 @@
+#include "local/codes/payment_kind.h"
+
+#include "local/codes/code_table_cache.h"
+#include "local/codes/pos_util.h"
+#include "local/codes/transaction_codes.h"
+#include "local/options.h"
+
+PaymentKind paymentKindByCategory(const CodeTransaction &code)
+{
+    using enum PaymentKind;
+    static const QHash<QString, PaymentKind> kinds{{"RCV", StoredValue},
+                                                   {"KYK", OtherVendorStoredValue},
+                                                   {"RCP", Points},
+                                                   {"LCV", UnsupportedMemberCard},
+                                                   {"LCP", UnsupportedMemberCard},
+                                                   {"TA", ReceivableAccount},
+                                                   {"TG", UnsupportedReceivable},
+                                                   {"TF", Folio},
+                                                   {"TBA", Tba},
+                                                   {"RF", Refund}};
+    return kinds.value(code.catPosting, Other);
+}
+
+PaymentKind kindOf(const CodeTransaction &code)
+{
+    if (!code.code.isEmpty() && PosUtil::posCodeTransaction(code.code))
+        return PaymentKind::CardTerminal;
+    return ScanPayUtils::isScanPay(code.code) ? PaymentKind::MobilePayment : paymentKindByCategory(code);
+}
+
+PaymentKind kindOf(const QString &taCode)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
+    return code ? kindOf(*code) : PaymentKind::Other;
+}
+
+bool isMemberPayment(PaymentKind kind)
+{
+    return kind == PaymentKind::StoredValue || kind == PaymentKind::OtherVendorStoredValue ||
+           kind == PaymentKind::Points;
+}
+
+namespace ScanPayUtils {
+
+QStringList getScanPayCodes()
+{
+    QStringList codes;
+    for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay")))
+        if (option.item != QLatin1String("card_account_pay_code") && option.item != QLatin1String("remark_editable") &&
+            !option.setValue.isEmpty())
+            codes.append(option.setValue);
+    return codes;
+}
+
+bool isScanPay(const QString &taCode) { return getScanPayCodes().contains(taCode); }
+
+QString getAlipayPayCode() { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", "alipay_pay_code"); }
+
+bool isAlipayPayCode(const QString &taCode) { return !taCode.isEmpty() && taCode == getAlipayPayCode(); }
+
+QString scanPayChannel(const QString &taCode)
+{
+    for (const auto &[option, channel] : {std::pair("alipay", "ALIPAY"), {"union", "UNIONPAY"}})
+        for (const auto *kind : {"_pay_code", "_pay_platForm"})
+            if (SysOptionUtil::getSysOptionByCatalogItem("scanpay", QLatin1String(option) + QLatin1String(kind)) ==
+                taCode)
+                return channel;
+    return "WEIXIN";
+}
+
+bool isScanPayRemarkEditable()
+{
+    return SysOptionUtil::getSysOptionByCatalogItem("scanpay", "remark_editable") == u'T';
+}
+
+} // namespace ScanPayUtils
+
+std::optional<CodeBankcardLink> CodeBankLinkUtil::getCodeBankLinkByTaCode(const QString &taCode)
+{
+    return codeRow<CodeBankcardLink>("taCode = ?", {taCode});
+}

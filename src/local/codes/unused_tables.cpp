@@ -1,0 +1,13 @@
+#include "local/codes/unused_tables.h"
+
+#include "local/codes/table_types.h"
+
+#include "moc_unused_tables.cpp"
+
+QList<const RecordType *> unusedTables()
+{
+    return registerTableTypes<CodeCurrency, CodeRentalShowPeriod, CodeRound, ShortcutKey, TabToolbar, Toolbar,
+                              SysConstraint, SysConstraintRule, MrtReport, PhoneCallno, PhoneChargeCode, PhoneParams,
+                              PhonePeriodDiscount, PhoneServiceCode, PosSortAll, PosPluAll, PosCondst, PosConddtl,
+                              PosPccodeNote, UserPosAuth, UserPosAuthUserAuth, PosIp>();
+}

@@ -1,0 +1,82 @@
+#include "local/store/encryption.h"
+
+#include "local/store/storage.h"
+
+#include <QDir>
+#include <QFile>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+namespace {
+
+constexpr int keySize = 32, nonceSize = 12, tagSize = 16;
+
+QByteArray randomBytes(int size)
+{
+    QByteArray bytes(size, 0);
+    return RAND_bytes(reinterpret_cast<uchar *>(bytes.data()), size) == 1 ? bytes : QByteArray();
+}
+
+QByteArray readKey()
+{
+    const auto path = QDir(storageFolder()).filePath("sealed.key");
+    QFile file(path);
+    if (file.open(QFile::ReadOnly)) {
+        if (const auto key = file.read(keySize); key.size() == keySize)
+            return key;
+        QFile::remove(path + ".damaged");
+        file.rename(path + ".damaged"); // whoever finds something sealed with it tells the user
+        file.setFileName(path);
+    }
+    const auto key = randomBytes(keySize);
+    QDir().mkpath(storageFolder());
+    if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
+        return {};
+    if (file.write(key) == key.size() && file.flush())
+        return key;
+    QFile::remove(path); // the disk is full, and half a key would be in the way of the next one
+    return {};
+}
+
+// AES-256 in GCM, which also tells whether anything was changed. Seals when it gets no tag to compare with.
+QByteArray run(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
+{
+    const auto key = readKey();
+    const bool sealing = tag.isEmpty();
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
+                                                                                  EVP_CIPHER_CTX_free);
+    const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
+    QByteArray output(input.size(), 0);
+    auto *out = reinterpret_cast<uchar *>(output.data());
+    int written = 0;
+    bool ok = key.size() == keySize && nonce.size() == nonceSize &&
+              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), sealing) &&
+              EVP_CipherUpdate(context.get(), out, &written, bytes(input), int(input.size()));
+    if (ok && !sealing)
+        ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data());
+    ok = ok && EVP_CipherFinal_ex(context.get(), out + written, &written) > 0;
+    if (ok && sealing) {
+        tag.resize(tagSize);
+        ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag.data());
+    }
+    return ok ? output : QByteArray();
+}
+
+} // namespace
+
+QByteArray Encryption::encrypt(const QByteArray &plain)
+{
+    const auto nonce = randomBytes(nonceSize);
+    QByteArray tag;
+    const auto content = run(nonce, plain, tag);
+    return content.isEmpty() ? QByteArray() : nonce + tag + content;
+}
+
+std::optional<QByteArray> Encryption::decrypt(const QByteArray &sealed)
+{
+    if (sealed.size() <= nonceSize + tagSize)
+        return {};
+    auto tag = sealed.mid(nonceSize, tagSize);
+    const auto plain = run(sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);
+    return plain.isEmpty() ? std::nullopt : std::optional(plain);
+}

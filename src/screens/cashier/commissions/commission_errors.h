@@ -1,0 +1,23 @@
+#pragma once
+
+#include "base/text/language.h"
+#include "hotel/staff/session.h"
+#include "ui/panels/fault_message.h"
+
+// What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Other faults, and what the
+// program refuses itself, are told as usual by `failed`.
+inline Callback<Fault> showFailure(const char *what, const Callback<Fault> &failed = {})
+{
+    return {UserManager::sessionContext(), [=](Fault fault) {
+                const bool isOwn = fault.extendedData.value("bizType").toString() == u"1";
+                if (failed && (isOwn || fault.kind != Fault::Business))
+                    return failed(fault);
+                if (fault.kind == Fault::NoSession)
+                    return;
+                const auto text = Language::text(what);
+                TheAlert::show(text.contains("{0}") ? LanguageUtil::getMessage(text, faultText(fault))
+                                                    : text + '\n' + faultText(fault));
+                fault.isReported = true;
+                failed(fault);
+            }};
+}

@@ -1,0 +1,133 @@
+#include "screens/cashier/payments/card_holds.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/staff/session.h"
+#include "local/codes/payment_kind.h"
+#include "local/codes/pos_util.h"
+#include "screens/cashier/payments/card_entry.h"
+#include "ui/panels/completion_handler.h"
+#include "ui/panels/toast.h"
+
+using CardHolds::isPhoneHold;
+
+namespace {
+
+QString noticeKey(Num accnt) { return "held " + accnt.toString(); }
+
+// As long as somebody's cards hold something.
+void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &held)
+{
+    if (held.isEmpty())
+        return NoticeBar::removeNotice(noticeKey(accnt));
+    QStringList texts;
+    for (const auto &hold : held)
+        texts.append(hold.description());
+    QList<NoticeBar::Answer> answers{{"okLabel"}};
+    const auto release = [=] {
+        showHoldNotice(view, accnt, held); // until it is done
+        CardHolds::release(view, {accnt});
+    };
+    if (!std::all_of(held.begin(), held.end(), isPhoneHold) && UserManager::checkAuth("act!accredit") == u"1")
+        answers.prepend({"card_release", {UserManager::sessionContext(), release}});
+    const auto text =
+        LanguageUtil::getMessage(Language::text("card_still_held"), view.guestName(accnt), texts.join(", "));
+    NoticeBar::showNotice(noticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
+}
+
+void releaseAll(const FolioView &view, QList<Accredit> held, const Callback<> &released)
+{
+    if (held.isEmpty())
+        return released();
+    const auto hold = held.takeFirst();
+    const CompletionHandler next(UserManager::sessionContext(), [=] {
+        auto others = held;
+        others.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
+        if (NoticeBar::hasNotice(noticeKey(hold.accnt)))
+            showHoldNotice(view, hold.accnt, others);
+        releaseAll(view, held, released);
+    });
+    CardHolds::release(hold, view.guestName(hold.accnt), next, next);
+}
+
+} // namespace
+
+bool CardHolds::isPhoneHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+
+void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &released, const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const bool isTyped = hold.accntType == u"A"; // no terminal knows what is held for receivable accounts
+    if (!isTyped && PosUtil::posCodeTransaction(hold.taCode)) {
+        auto payment = CardPayment::releaseHold(hold);
+        payment.room = payer;
+        const auto chosen = [=](const CardPaymentEntry &entry) {
+            CardPayments::instance()->execute(
+                payment, {login, [released](const CardPayment &) { released(); }},
+                {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
+        };
+        return CardEntry::promptEntryMode(payment, {login, chosen}, {});
+    }
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), released,
+                                          failed);
+}
+
+void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done)
+{
+    const Callback<> released{UserManager::sessionContext(), [done] {
+                                  showToast(Language::text("card_released"));
+                                  done();
+                              }};
+    const auto ask = [=](QList<Accredit> held) {
+        held.removeIf(isPhoneHold);
+        if (held.isEmpty()) { // a colleague was quicker
+            for (const auto accnt : accounts)
+                NoticeBar::removeNotice(noticeKey(accnt));
+            return void(TheAlert::show(Language::text("card_held_none")));
+        }
+        // Who came for this guest's may not know of the others, who may stay.
+        const bool areOwn = std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(areOwn ? hold.description()
+                                : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
+        const Callback<> yes{UserManager::sessionContext(), [=] { releaseAll(view, held, released); }};
+        areOwn ? TheAlert::confirm(texts.join(u'\n'), yes) : TheAlert::confirmDefaultNo(texts.join(u'\n'), yes);
+    };
+    CardEntry::ensureNonePending(accounts, {UserManager::sessionContext(), [=] {
+                                                Deposits::fetchHolds(accounts, {UserManager::sessionContext(), ask});
+                                            }});
+}
+
+void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &leaving)
+{
+    const IgnoreFailures background;
+    for (const auto accnt : leaving)
+        Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
+                                       [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
+}
+
+// Those of a stay, or of a reservation's rooms whose guests are where it is: others may be in the house, or have left.
+static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
+{
+    const FolioView view{stay};
+    QList<Num> rooms{stay.masterBase.id};
+    for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
+        rooms << room.masterBase.id;
+    auto accounts = view.accountsInRooms(rooms);
+    accounts.removeIf([&](Num accnt) { return view.findGuest(accnt)->masterBase.sta != stay.masterBase.sta; });
+    return accounts;
+}
+
+void CardHolds::notifyHoldsOfCancelled(const FMasterDto &stay)
+{
+    notifyOpenHolds({stay}, accountsWithSameStatus(stay));
+}
+
+void CardHolds::dismissNotices(const FMasterDto &stay)
+{
+    for (const auto accnt : accountsWithSameStatus(stay))
+        NoticeBar::removeNotice(noticeKey(accnt));
+}

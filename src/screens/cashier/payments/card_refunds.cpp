@@ -1,0 +1,71 @@
+#include "screens/cashier/payments/card_refunds.h"
+
+#include "base/text/language.h"
+#include "hotel/cashier/card_slips.h"
+#include "hotel/cashier/card_slips_service.h"
+#include "hotel/staff/session.h"
+#include "screens/cashier/payments/card_entry.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+Callback<CardPaymentError> cardErrorHandler()
+{
+    return {CardPayments::instance(), [](const CardPaymentError &fault) {
+                if (!fault.text.isEmpty())
+                    TheAlert::show(fault.text, fault.isPending
+                                                   ? Language::infoAlert()
+                                                   : fault.titleWithCode(Language::text("vuz_trade_failure")));
+            }};
+}
+
+void refundNext(QVariantList rows, Num closeId, const Callback<> &done)
+{
+    if (rows.isEmpty())
+        return done();
+    const auto payment = CardPayment::reverseTransaction(rows.takeFirst(), closeId);
+    const auto next = [=](const CardPayment &) { refundNext(rows, closeId, done); };
+    CardEntry::processPayment(payment, {CardPayments::instance(), next}, cardErrorHandler());
+}
+
+} // namespace
+
+void refundSettlementCards(const QString &closeId, const Callback<> &done)
+{
+    auto *login = UserManager::sessionContext();
+    const auto ask = [=](const QVariantList &transactions) {
+        const auto cards = CardReversal::of(transactions);
+        if (cards.hasIrreversiblePayment)
+            return void(TheAlert::show(Language::text("cant_done_code")));
+        const Callback<> undo{login, [=] { refundNext(cards.rows, closeId.toDouble(), done); }};
+        const Callback<> ask{login, [=] {
+                                 const auto question = cards.confirmationText();
+                                 question.isEmpty() ? undo() : void(TheAlert::confirm(question, undo));
+                             }};
+        if (!cards.needsManualReversal)
+            return ask();
+        TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
+                       {login, [ask](TheAlert::Button) { ask(); }});
+    };
+    // What was given back already isn't listed any more.
+    CardEntry::ensureNonePending({CardPayment().accnt()},
+                                 {login, [=] {
+                                      FyFacadeService::listAcountPayByCloseId(closeId, {login, ask});
+                                  }});
+}
+
+void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &returned,
+                            const Callback<> &done)
+{
+    if (payments.isEmpty())
+        return done();
+    const auto payment = payments.first();
+    CardEntry::processPayment(CardPayment::refundUnposted(payment),
+                              {CardPayments::instance(),
+                               [=](const CardPayment &back) {
+                                   CardPayments::instance()->discardPayments({payment, back});
+                                   returned(payment);
+                                   refundUnpostedPayments(payments.mid(1), returned, done);
+                               }},
+                              cardErrorHandler());
+}

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "hotel/cashier/card_payments.h"
-
-// Gives their money back to the cards that paid a settlement, one after the other at the terminal. Only then the
-// settlement itself may be taken back. What was given back stays so when another one fails.
-void undoCards(const QString &closeId, const Reply<> &done);
-// The same for payments that were never posted.
-void returnCards(const QList<CardPayment> &payments, const Reply<CardPayment> &returned, const Reply<> &done);

@@ -1,0 +1,146 @@
+#include "screens/cashier/receivables/account_summary.h"
+
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/receivable/receivable_service.h"
+#include "local/codes/code_texts.h"
+#include "remote/call_context.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+QString day(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
+
+struct Fact
+{
+    const char *caption;
+    QString (*text)(const ReceivableView &);
+};
+QString creditLimitWarning(const ReceivableView &view)
+{
+    const auto beyond = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
+    return beyond > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), beyond.toString()) : QString();
+}
+// Four columns, each read from top to bottom.
+constexpr Fact table[] = {
+    {"ar_owed", [](const ReceivableView &view) { return view.account.amountOwed().toString(); }},
+    {"credit_label", [](const ReceivableView &view) { return Money(view.account.credit.toDouble()).toString(); }},
+    {"ar_owed_since", [](const ReceivableView &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
+    {"ar_client_type",
+     [](const ReceivableView &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_category", view.account.arCategory);
+     }},
+    {"ar_level",
+     [](const ReceivableView &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_limit_type", view.account.limitType);
+     }},
+    {"ar_cycle",
+     [](const ReceivableView &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", view.account.arCycle);
+     }},
+    {"ar_client_date_end",
+     [](const ReceivableView &view) {
+         return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : day(view.account.dep);
+     }},
+    {"ar_client_bianhao", [](const ReceivableView &view) { return view.account.manualNo; }},
+    {"link_man", [](const ReceivableView &view) { return view.account.linkman; }},
+    {"phone_no", [](const ReceivableView &view) { return view.account.phone; }},
+    {"email", [](const ReceivableView &view) { return view.account.email; }},
+    {"address", [](const ReceivableView &view) { return view.account.addess; }},
+    {"sales_man",
+     [](const ReceivableView &view) { return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman); }},
+    {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
+constexpr int lines = 4;
+
+struct LinkedAccountPicker : ResultPanel<QString>
+{
+    LinkedAccountPicker(const QVariantList &accounts, const QVariant &shown)
+        : ResultPanel("ar_link")
+    {
+        arrowStyle = "top";
+        auto *list = new Grid({{"id", "account_id_gridColumn_vy_ar_manage", 70},
+                               {"name", "descript_name_gridColumn_vy_ar_manage", 280},
+                               amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100)});
+        list->setFixedSize(Theme::size(480), Theme::size(200));
+        list->setRows(accounts);
+        list->select(shown);
+        connect(list, &Grid::picked, this,
+                [this](const QVariant &account) { finish(value(account, "id").toString()); });
+        Column{list}.attachTo(content());
+    }
+};
+
+} // namespace
+
+AccountSummary::AccountSummary()
+    : name(new ElidedLabel)
+    , state(new ElidedLabel)
+    , linksButton(new QPushButton)
+{
+    setLook(this, "card");
+    setLook(name, "title");
+    auto *grid = new QGridLayout;
+    grid->setHorizontalSpacing(Theme::size(Theme::Gap));
+    grid->setVerticalSpacing(Theme::size(2));
+    for (const auto &fact : table) {
+        auto *caption = new ElidedLabel;
+        setText(caption, fact.caption);
+        setLook(caption, "muted");
+        const int place = int(facts.size());
+        facts << new ElidedLabel;
+        grid->addWidget(caption, place % lines, place / lines * 2);
+        grid->addWidget(facts.last(), place % lines, place / lines * 2 + 1);
+        grid->setColumnStretch(place / lines * 2 + 1, 1);
+    }
+    setLook(facts[0], "title");
+    setLook(linksButton, "link");
+    linksButton->hide();
+    followLanguage(linksButton, [this] { showLinkCount(); });
+    connect(linksButton, &QPushButton::clicked, this, [this] {
+        (new LinkedAccountPicker(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
+            ->open(linksButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
+    });
+    auto *btnClose = pushButton("close_label", this, [this] { Q_EMIT closePressed(); });
+    Column{Row{noMargin, name, state, stretch, linksButton, btnClose}, grid}.attachTo(this);
+}
+
+void AccountSummary::showAccount(const ReceivableView &view)
+{
+    name->setText(view.account.id + u' ' + view.account.name);
+    const auto stopped = view.account.isStopped() ? Language::text("stop_use") : QString();
+    state->setText((stopped + u' ' + creditLimitWarning(view)).trimmed());
+    setLook(state, "error");
+    for (int i = 0; i < facts.size(); ++i)
+        facts[i]->setText(table[i].text(view));
+}
+
+void AccountSummary::showLinkedAccounts(const ArAccountDto &account)
+{
+    latest.discardPending();
+    setLinkedAccounts({});
+    if (!account.isLinked())
+        return;
+    shownAccountId = account.id;
+    const IgnoreFailures quiet;
+    ArAccountFacade::findArByArid("0", account.linkId, {this, latest([this](const QList<ArAccountDto> &accounts) {
+                                                            setLinkedAccounts(accounts);
+                                                        })});
+}
+
+void AccountSummary::setLinkedAccounts(QList<ArAccountDto> accounts)
+{
+    accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
+    linkedAccounts = toVariantRows(accounts);
+    showLinkCount();
+    linksButton->setVisible(linkedAccounts.size() > 1);
+}
+
+void AccountSummary::showLinkCount()
+{
+    linksButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
+}

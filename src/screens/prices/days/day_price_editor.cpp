@@ -1,0 +1,135 @@
+#include "screens/prices/days/day_price_editor.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/rate/rate_service.h"
+#include "screens/prices/days/day_price_model.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/grids/sheet_table.h"
+#include "ui/input/shortcut.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+constexpr int maxShownDays = 370, maxListedConflicts = 10;
+
+}
+
+DayPriceEditor::DayPriceEditor(RateSelection &chosen)
+    : rateSelection(chosen)
+    , prices(new DayPriceModel(this))
+    , table(new SheetTable(prices))
+    , unsavedLabel(new QLabel)
+{
+    const auto button = [this](const char *text, const QKeySequence &keys, auto press) {
+        auto *button = pushButton(text, this, press);
+        bindShortcut(button, keys);
+        return button;
+    };
+    const auto selectWeek = [this] {
+        const int day = table->currentIndex().row(), first = day - prices->sheet().date(day).dayOfWeek() % 7;
+        table->selectRows(first, first + 6);
+    };
+    const auto selectMonth = [this] {
+        const int day = table->currentIndex().row();
+        const auto date = prices->sheet().date(day);
+        table->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
+    };
+    auto *ok = button("save", withAlt('S'), [this] { save(); });
+    setLook(ok, "primary");
+    setLook(unsavedLabel, "warning");
+    Column{
+        noMargin,
+        Row{noMargin, button("rates_week", withAlt('W'), selectWeek), button("rates_month", withAlt('M'), selectMonth),
+            button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
+        {table, 1},
+        Row{noMargin, stretch, unsavedLabel, ok, pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+        .attachTo(this);
+    const auto isTyped = [this] { return prices->sheet().isChanged() || table->isTyping(); };
+    new UnsavedChanges(
+        this, {.isModified = isTyped, .discard = [this] { startEditing(QStringList(prices->sheet().rmtypes())); }});
+    const auto showWork = [=, this] {
+        unsavedLabel->setText(isTyped() ? Language::text("rates_unsaved") : QString());
+        ok->setEnabled(isTyped());
+    };
+    connect(prices, &DayPriceModel::edited, this, showWork);
+    connect(table, &SheetTable::typingChanged, this, showWork);
+}
+
+void DayPriceEditor::startEditing(const QStringList &rmtypes)
+{
+    prices->setSheet({});
+    if (!rateSelection.ratecode())
+        return;
+    const auto &ratecode = *rateSelection.ratecode();
+    const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
+    const int days = int(std::min<qint64>(maxShownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
+    fetchPrices(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &filled) {
+        prices->setSheet(filled);
+        table->setCurrentIndex(
+            prices->index(0, int(std::max<qsizetype>(0, filled.rmtypes().indexOf(rateSelection.roomType())))));
+        table->setFocus();
+    });
+}
+
+void DayPriceEditor::fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &now)> &filled)
+{
+    RatecodeFacadeService::findByCodeAndDateAndRmtypes(
+        rateSelection.ratecode()->code, empty.date(0).startOfDay(), empty.date(empty.days() - 1).startOfDay(),
+        empty.rmtypes().join(u','), 1, {}, {}, {this, latest([empty, filled](const QList<CodeRatecodeDetail> &answer) {
+                                                    auto now = empty;
+                                                    now.load(answer);
+                                                    filled(now);
+                                                })});
+}
+
+void DayPriceEditor::save()
+{
+    if (!rateSelection.ratecode() || focusInvalidField(table))
+        return;
+    const auto &typed = prices->sheet();
+    fetchPrices(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &now) {
+        const auto &typed = prices->sheet();
+        QStringList overtaken;
+        for (int day = 0; day < typed.days(); ++day)
+            for (int rmtype = 0; rmtype < typed.rmtypes().size(); ++rmtype)
+                if (typed.hasConflict(day, rmtype, now))
+                    overtaken << DateUtils::format(typed.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                     typed.rmtypes()[rmtype] + ": " + now.price(day, rmtype).toString();
+        const auto sendAll = [this] { sendNext(prices->sheet().saveRequests(*rateSelection.ratecode())); };
+        if (overtaken.isEmpty())
+            return sendAll();
+        if (overtaken.size() > maxListedConflicts)
+            overtaken = overtaken.first(maxListedConflicts) << QStringLiteral("…");
+        const auto giveWay = [this, now] {
+            const auto place = table->currentIndex();
+            auto sheet = prices->sheet();
+            sheet.acceptServerPrices(now);
+            prices->setSheet(sheet);
+            table->setCurrentIndex(prices->index(place.row(), place.column()));
+        };
+        confirmOverwrite(u'\n' + overtaken.join(u'\n'), {this, sendAll}, {this, giveWay});
+    });
+}
+
+// One after the other, so that what couldn't be saved still stands out.
+void DayPriceEditor::sendNext(QList<CodeRatecodeDetailDtoS> requests)
+{
+    if (requests.isEmpty()) {
+        hideNotSavedToast();
+        return Q_EMIT saved();
+    }
+    const auto request = requests.takeFirst();
+    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
+                                                          {this,
+                                                           [this, request, requests] {
+                                                               prices->markSaved(request);
+                                                               sendNext(requests);
+                                                           }},
+                                                          priceErrorHandler());
+}

@@ -1,0 +1,67 @@
+#include "screens/prices/days/day_price_model.h"
+
+#include "base/date_utils.h"
+#include "ui/theme/theme.h"
+
+#include <QBrush>
+
+void DayPriceModel::setSheet(const PriceSheet &sheet)
+{
+    beginResetModel();
+    priceSheet = sheet;
+    endResetModel();
+    Q_EMIT edited();
+}
+
+void DayPriceModel::markSaved(const CodeRatecodeDetailDtoS &request)
+{
+    priceSheet.markSaved(request);
+    Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+    Q_EMIT edited();
+}
+
+QVariant DayPriceModel::data(const QModelIndex &index, int role) const
+{
+    const int day = index.row(), rmtype = index.column();
+    const auto price = priceSheet.price(day, rmtype);
+    switch (role) {
+    case Qt::DisplayRole:
+        return price.isSet() ? Num(price.toDouble()).toString() : QString();
+    case Qt::EditRole:
+        return price.isSet() ? price.toDouble() : 0;
+    case Qt::TextAlignmentRole:
+        return int(Qt::AlignRight | Qt::AlignVCenter);
+    case Qt::FontRole:
+        return Theme::font(Theme::Secondary, priceSheet.isChanged(day, rmtype));
+    case Qt::BackgroundRole: {
+        const int weekday = priceSheet.date(day).dayOfWeek();
+        return QBrush(Theme::colour(priceSheet.isChanged(day, rmtype) ? Theme::WarningPale
+                                    : weekday == 5 || weekday == 6    ? Theme::Window
+                                                                      : Theme::Surface));
+    }
+    default:
+        return {};
+    }
+}
+
+QVariant DayPriceModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignVCenter | (orientation == Qt::Vertical ? Qt::AlignLeft : Qt::AlignRight));
+    if (role != Qt::DisplayRole && role != Qt::ToolTipRole)
+        return {};
+    if (orientation == Qt::Horizontal)
+        return priceSheet.rmtypes().value(section);
+    return DateUtils::format(priceSheet.date(section).startOfDay(),
+                             role == Qt::DisplayRole ? "MM-DD EEE" : "YYYY-MM-DD EEE");
+}
+
+bool DayPriceModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    if (role != Qt::EditRole || !index.isValid() || value.toDouble() < 0)
+        return false;
+    priceSheet.setPrice(index.row(), index.column(), value.isValid() ? Money(value.toDouble()) : Money());
+    Q_EMIT dataChanged(index, index);
+    Q_EMIT edited();
+    return true;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "hotel/price/price_sheet.h"
+
+#include <QAbstractTableModel>
+
+// The prices of a rate code in a sheet: days go down, room types across. What isn't saved yet stands out.
+class DayPriceModel : public QAbstractTableModel
+{
+    Q_OBJECT
+
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    void setSheet(const PriceSheet &sheet);
+    const PriceSheet &sheet() const { return priceSheet; }
+    void markSaved(const CodeRatecodeDetailDtoS &request);
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : priceSheet.days(); }
+    int columnCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(priceSheet.rmtypes().size());
+    }
+    QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex &index) const override
+    {
+        return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
+    }
+    // A price, or nothing to take back what was typed there.
+    bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
+
+Q_SIGNALS:
+    void edited();
+
+private:
+    PriceSheet priceSheet;
+};

@@ -1,0 +1,95 @@
+#include "screens/prices/days/hour_price_editor.h"
+
+#include "hotel/rate/rate_service.h"
+#include "hotel/room/room_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/record_store.h"
+
+namespace {
+
+constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+
+FormField amount(const char *field, const char *caption, const char *missing)
+{
+    return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = missing}};
+}
+
+const RecordStore<RoomDayuseDefine> hourPrices{
+    .find =
+        [](const RoomDayuseDefine &one, const auto &now) {
+            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, one.rmType, one.rateCode, now);
+        },
+    .add = [](const RoomDayuseDefine &price,
+              const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
+    .change = RoomDayuseDefineFacadeService::updateRoomDayuserDefine};
+
+} // namespace
+
+HourPriceEditor::HourPriceEditor(RateSelection &chosen)
+    : rateSelection(chosen)
+{
+    fields = new FieldTable(
+        this, {
+                  {"rmType",
+                   "room_type",
+                   new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+                   {.check = required("input_house_type"),
+                    .locks = {"typed"},
+                    .onEdited = [this] { loadRoomType(fields->text("rmType")); }}},
+                  amount("baseHour", "start_time_ju_colon", "input_start_time_ju"),
+                  amount("baseRate", "start_price_ju_colon", "input_start_price_ju"),
+                  amount("unitRate", "rates_unit_price", "input_cmp_price"),
+                  amount("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
+                  amount("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
+                  {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
+                  {"listOrder", "rates_order", orderField()},
+                  {"isHalt", nullptr, new CheckBoxX("stop_use")},
+              });
+    setPlaceholder(fields->control("openTime"), "rates_open_example");
+    // Another room type would show its own prices in place of those.
+    connect(fields, &FieldTable::edited, this,
+            [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
+    layOutWithButtons(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { save(); }));
+}
+
+void HourPriceEditor::startEditing()
+{
+    loadRoomType(rateSelection.roomType());
+    fields->control("baseHour")->setFocus();
+}
+
+// Each room type has its own.
+void HourPriceEditor::loadRoomType(const QString &rmtype)
+{
+    RoomDayuseDefine definition;
+    definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
+    definition.rmType = rmtype;
+    definition.rateCode = rateSelection.code();
+    definition.isHalt = "F";
+    fields->clearErrors();
+    fields->lock("typed", false);
+    fields->show(definition);
+    // Nothing costs nothing because nobody could tell its price.
+    for (const auto *field : amounts)
+        static_cast<QLineEdit *>(fields->control(field))->clear();
+    startTrackingChanges();
+    FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
+        {}, rmtype, rateSelection.code(), {this, latest([this](const std::optional<RoomDayuseDefine> &found) {
+                                               if (!found)
+                                                   return;
+                                               fields->show(*found);
+                                               startTrackingChanges();
+                                           })});
+}
+
+void HourPriceEditor::save()
+{
+    if (rateSelection.isByHour())
+        hourPrices.save({fields}, {this, [this](const RoomDayuseDefine &) {
+                                       stopTrackingChanges();
+                                       Q_EMIT saved();
+                                   }});
+}

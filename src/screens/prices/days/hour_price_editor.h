@@ -1,0 +1,23 @@
+#pragma once
+
+#include "screens/prices/days/rate_view.h"
+
+class FieldTable;
+
+// What a room type costs by the hour.
+class HourPriceEditor : public RateView
+{
+    Q_OBJECT
+
+public:
+    explicit HourPriceEditor(RateSelection &chosen);
+    void startEditing();
+
+private:
+    void loadRoomType(const QString &rmtype);
+    void save();
+
+    RateSelection &rateSelection;
+    StaleReplyFilter latest;
+    FieldTable *fields;
+};

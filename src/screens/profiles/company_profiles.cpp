@@ -1,0 +1,462 @@
+#include "screens/profiles/company_profiles.h"
+
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "base/text/string_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/company/company_profile_rules.h"
+#include "hotel/company/company_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "local/options.h"
+#include "screens/profiles/attached_files.h"
+#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_screen.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/lists/change_log.h"
+
+using namespace StaticConst;
+
+namespace {
+
+const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
+
+// Those that a new company may be of.
+ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allKinds.first(3)); }
+
+QWidget *text() { return new QLineEdit; }
+QWidget *day() { return new DateField; }
+
+// Some hotels want all of what they need to sell and to send a bill.
+QString validateRequired(const QVariant &value)
+{
+    return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
+}
+
+QString validateCompanyName(const QVariant &value)
+{
+    const auto name = value.toString();
+    const bool isNumber = std::ranges::all_of(name, [](QChar letter) { return letter.isDigit(); });
+    return name.isEmpty() ? "treaty_un_name_not_null" : isNumber ? "name_not_abc" : "";
+}
+
+QString validateMobile(const QVariant &value)
+{
+    const auto mobile = value.toString();
+    return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : "";
+}
+
+QString validateSalesperson(const QVariant &value)
+{
+    return isOptionOn("profile", "salesman_not_null") && value.toString().isEmpty() ? "salesman_code_input_illeg" : "";
+}
+
+QString companyKindText(const QVariant &kind)
+{
+    for (const auto &[code, name] : allKinds)
+        if (kind == code)
+            return Language::text(name);
+    return Language::text("no_know_type");
+}
+
+ProfileField companyCodeField(const char *name, const char *caption, const QString &catalogue, FieldRules rules = {})
+{
+    rules.unknownCodeError = "input_illage";
+    return codeField(name, caption, catalogue, rules);
+}
+
+// What can be chosen goes by the category of the company. The quick form asks for all that the hotel wants of a
+// company; a remark can be noted in the file of one that lacks some of it.
+ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
+{
+    using Check = std::function<QString(const QVariant &)>;
+    const auto wanted = isQuick ? Check(validateRequired) : Check();
+    const auto mobile = [isQuick](const QVariant &value) {
+        const auto wrong = validateMobile(value);
+        return wrong.isEmpty() && isQuick ? validateRequired(value) : wrong;
+    };
+    const auto rates = [category]() -> QWidget * {
+        return new SuggestDataInput(SuggestRateCode, [category](const SuggestCallback &answer) {
+            FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
+                                                    {answer, [category, answer](const QVariantList &codes) {
+                                                         answer(CompanyProfileRules::rateCodes(category(), codes));
+                                                     }});
+        });
+    };
+    const auto markets = [category]() -> QWidget * {
+        return new SuggestDataInput(SuggestCodeDescript,
+                                    [category] { return SuggestDatas(CompanyProfileRules::marketCodes(category())); });
+    };
+    const auto commissions = [] {
+        return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
+    };
+    const QList<ProfileField> fields{
+        {"companyType.sysCat",
+         "guest_info1_type",
+         [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allKinds); },
+         {.locks = {"saved"}},
+         companyKindText},
+        {"companyBase.name",
+         "cmp_name_colon",
+         text,
+         {.check = isQuick ? Check(validateCompanyName) : required("not_is_null")}},
+        {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
+        {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
+        {"companyType.validBegin", "profile_valid_from", day},
+        {"companyType.validEnd", "profile_valid_until", day, {.rangeBegin = {"companyType.validBegin"}}},
+        {"companyType.code1",
+         "room_rate_code_colon",
+         rates,
+         {.check = wanted, .unknownCodeError = "choise_correct_houseprice_code"},
+         translateCodes("rate_code")},
+        {"companyType.code3",
+         "brokerage_money",
+         commissions,
+         {.unknownCodeError = "choise_correct_brokerage_code",
+          .isShown =
+              [](const FieldTable &form) {
+                  return !isOptionOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
+              }}},
+        {"companyBase.linkman1", "link_man", text, {.check = wanted}},
+        {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = mobile}},
+        {"companyBase.street", "address_colon", isQuick ? text : note, {.check = wanted}},
+        {"companyType.saleman",
+         "salesman_colon",
+         createSalespersonField,
+         {.check = isQuick ? Check(validateSalesperson) : Check(), .unknownCodeError = "choise_correct_salesman"},
+         translateCodes("sales_man")},
+        {"companyType.market",
+         "market_colon",
+         markets,
+         {.check = wanted, .unknownCodeError = "input_illage"},
+         describeCodes(MARKET)},
+        companyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = wanted}),
+        {"companyBase.bankAccount", "invoice_bank_account", text},
+        {"companyBase.registerNo", "reg_no_colon", text},
+        {"companyBase.bankName", "khh_colon", text},
+        {"companyBase.taxNo", "invoice_tax_number", text},
+        {"companyBase.representative", "fa_per_colon", text},
+        {"companyType.membershipNo", "vip_no_colon", text},
+        {"companyBase.phone", "phone_colon", text},
+        {"companyBase.email", "email_colon", text},
+        {"companyBase.fax", "fax_colon", text},
+        companyCodeField("companyBase.language", "lang_colon", "language"),
+        companyCodeField("companyType.src", "source_colon", "src_code"),
+        companyCodeField("companyType.class1", "class1", "profile_class1"),
+        keepForeverField("companyBase.isSave"),
+        {"companyType.comments", "remark", note, {.wide = true}},
+    };
+    return fields + preferenceFields("company", "input_illage");
+}
+
+using SavedCompany = RecordStore<CompanyProfileDto>::SaveCallback;
+
+const RecordStore<CompanyProfileDto> companyStore{
+    .find =
+        [](const CompanyProfileDto &one, const auto &now) {
+            CompanyProfileFacadeService::findCompanyProfileDtoById({}, one.companyBase.id, now);
+        },
+    .add = CompanyProfileFacadeService::saveCompanyProfile,
+    .change =
+        [](CompanyProfileDto company, const SavedCompany &saved) {
+            if (company.companyPrefer)
+                company.companyPrefer->companyId = company.companyBase.id;
+            CompanyProfileFacadeService::updateCompanyProfile(company, saved);
+        },
+    .key = "companyBase.id",
+    .deletedError = "has_not_exstis"};
+
+class CompanyClient : public ProfileList<CompanyProfileDto>
+{
+public:
+    CompanyClient();
+
+private:
+    static ListView::Table listTable();
+    Form::Table formTable();
+    void add(const CompanyProfileDto &typed, const SavedCompany &saved);
+    QString category() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
+    void findExistingCompany(const QString &name);
+    void fetchNextNumber();
+};
+
+CompanyClient::CompanyClient()
+{
+    begin(listTable(), formTable(), {{"b.name like %?%", "companyBase.name"}});
+    connectNameCompletion(form->fields, "company", [this] {
+        return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
+    });
+    connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        if (field == "companyBase.name")
+            restoreNewProfile();
+        if (field == "companyBase.name" && form->shownRecord().isNew())
+            findExistingCompany(form->fields->text(field));
+        if (field != "companyType.sysCat")
+            return;
+        for (const auto *other : {"companyType.market", "companyType.code1"}) {
+            form->fields->set(other, QString());
+            static_cast<SuggestDataInput *>(form->fields->control(other))->invalidateSuggestDatas();
+        }
+        form->fields->updateVisibility();
+    });
+    connect(form, &ActionList::refreshed, this, [this] {
+        auto *begin = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
+        begin->selectableRange.rangeStart = form->shownRecord().isNew() ? DateUtils::bizDate.value().date() : QDate();
+    });
+    form->fields->lock("number",
+                       SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
+}
+
+ListView::Table CompanyClient::listTable()
+{
+    const auto hotel = HotelIds().hotel.toString();
+    const auto own =
+        isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotel}) : QString();
+    return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
+            .columns = {{"name", "cmp_name", 137},
+                        choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allKinds.last(1)),
+                        {"code1", "room_rate_code", 75},
+                        codeColumn("market", "market", 95, MARKET),
+                        {"saleman", "sales_man", 93},
+                        {"linkman1", "link_man", 80},
+                        {"mobile", "cellphone", 110},
+                        {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
+                        {"manual_no", "manual_no", 80},
+                        choiceColumn("sta", "status", 65, fileStates)},
+            .nameFields = "name",
+            .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
+                       {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
+                        "a.sys_cat = ?"},
+                       {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
+                       {.caption = "room_rate_code_colon",
+                        .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
+                        .condition = "a.code1 = ?",
+                        .isAdvanced = true},
+                       {.caption = "brokerage_money",
+                        .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+                        .condition = "a.code3 = ?",
+                        .isAdvanced = true},
+                       {.caption = "status",
+                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
+                        .condition = "a.sta = ?",
+                        .isAdvanced = true},
+                       {.caption = "profile_created_from",
+                        .field = new DateField,
+                        .condition = "date(a.create_datetime) >= date(?)",
+                        .isAdvanced = true},
+                       {.caption = "profile_created_until",
+                        .field = new DateField,
+                        .condition = "date(a.create_datetime) <= date(?)",
+                        .rules = {.rangeBegin = {"date(a.create_datetime) >= date(?)"}},
+                        .isAdvanced = true}},
+            .loadsWhenOpened = true,
+            .pageSize = 20};
+}
+
+CompanyClient::Form::Table CompanyClient::formTable()
+{
+    auto stored = companyStore;
+    stored.add = [this](const CompanyProfileDto &typed, const auto &saved) { add(typed, saved); };
+    const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
+    const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
+    return {.fields =
+                companyFields([this] { return category(); }, true)
+                    .formFields({"companyBase.name", "companyBase.name2", "companyType.sysCat", "companyType.manualNo",
+                                 "companyType.validBegin", "companyType.validEnd", "companyType.code1",
+                                 "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
+                                 "companyBase.street", "companyType.saleman", "companyType.market",
+                                 "companyType.channel", "companyBase.bankAccount", "companyType.comments"}),
+            .newRecord =
+                [this] {
+                    fetchNextNumber();
+                    return CompanyProfileRules::createDefault();
+                },
+            .addPermission = "company!a",
+            .editPermission = "company!m",
+            .actions = {{.caption = "detail",
+                         .icon = "company",
+                         .isEnabled = isKnown,
+                         .call =
+                             [](const CompanyProfileDto &company, const CompletionHandler &) {
+                                 Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
+                             }},
+                        {.caption = "delete_label",
+                         .icon = "delete",
+                         .keys = 'D',
+                         .isShown = isInUse,
+                         .isEnabled = isKnown,
+                         .permission = "company!d",
+                         .question = "yes_want_delete_this_treaty_un",
+                         .call =
+                             [](const CompanyProfileDto &company, const CompletionHandler &done) {
+                                 CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
+                                                                                   company.companyType.hotelGroupId,
+                                                                                   company.companyType.hotelId, done);
+                             }},
+                        {.caption = "renew",
+                         .icon = "undo",
+                         .keys = 'D',
+                         .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
+                         .permission = "company!m",
+                         .question = "yes_want_renew_now_choised_record",
+                         .call =
+                             [](const CompanyProfileDto &company, const CompletionHandler &done) {
+                                 companyStore.modify(
+                                     company, [](CompanyProfileDto &now) { now.companyType.sta = "I"; }, done);
+                             }},
+                        quitAction<CompanyProfileDto>()},
+            .stored = stored,
+            .operationInfoPart = "companyBase"};
+}
+
+void CompanyClient::add(const CompanyProfileDto &typed, const SavedCompany &saved)
+{
+    if (CompanyProfileRules::startsInPast(typed))
+        return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
+    if (typed.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
+        return;
+    CompanyProfileFacadeService::saveCompanyProfile(typed,
+                                                    {UserManager::sessionContext(), [saved] {
+                                                         saved();
+                                                         if (isOptionOn("profile", "success_alerted"))
+                                                             TheAlert::show(Language::text("save_success_later_query"));
+                                                     }});
+}
+
+// The hotel may give each company a number of its own.
+void CompanyClient::fetchNextNumber()
+{
+    if (!isOptionOn("profile", "companyManualNoAutoCreate"))
+        return;
+    const IgnoreFailures background;
+    CompanyProfileFacadeService::getRandomManualNo({}, {this, [this](const QString &number) {
+                                                            if (form->isEdited() && form->shownRecord().isNew() &&
+                                                                !number.isEmpty())
+                                                                form->fields->set("companyType.manualNo", number);
+                                                        }});
+}
+
+void CompanyClient::findExistingCompany(const QString &name)
+{
+    if (name.isEmpty())
+        return;
+    const auto copy = [this](const QVariantMap &found) {
+        CompanyProfileFacadeService::copyGroupToHotel({}, found["companyId"].toString(),
+                                                      {this, [this](const std::optional<CompanyProfileDto> &copied) {
+                                                           if (copied)
+                                                               showProfile(*copied);
+                                                       }});
+    };
+    const IgnoreFailures background;
+    CompanyProfileFacadeService::findCompanyByName(
+        name, handleExistingProfile(
+                  name, {.searchField = "companyBase.name",
+                         .permission = "company!m",
+                         .hotelMessage = "arg_this_hotel_existed",
+                         .groupMessage = "arg_group_existed_name_click_ok",
+                         .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
+                         .copyFromGroup = copy}));
+}
+
+// What the company owes, where it has an account for that.
+void openReceivable(const CompanyProfileDto &company, const CompletionHandler &)
+{
+    auto *login = UserManager::sessionContext();
+    const auto open = [login](const QVariantList &accounts) {
+        if (accounts.isEmpty())
+            return void(TheAlert::show(Language::text("scan_log_no_receivable")));
+        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {},
+                                           {login, [](const QList<ArAccountDto> &found) {
+                                                if (!found.isEmpty())
+                                                    Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
+                                            }});
+    };
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "findMasterAr_f",
+        bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
+        {login, open});
+}
+
+class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
+{
+public:
+    CompanyDetailClient()
+        : ProfileScreen(
+              {.fields = companyFields([] { return QString(); }, false), // any of the hotel's
+               .pages = {{COMPANY_INFO_STEP1,
+                          "guest_info1_title",
+                          {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
+                           "companyBase.registerNo", "companyBase.bankName", "companyBase.bankAccount",
+                           "companyBase.taxNo", "companyBase.representative", "companyType.membershipNo"}},
+                         {COMPANY_INFO_STEP2,
+                          "profile_contact",
+                          {"companyBase.linkman1", "companyBase.phone", "companyBase.email", "companyBase.fax",
+                           "companyBase.language", "companyBase.street", "companyBase.mobile"}},
+                         {COMPANY_INFO_STEP3,
+                          "profile_sales",
+                          {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
+                           "companyType.saleman", "companyBase.isSave", "companyType.validBegin",
+                           "companyType.validEnd", "companyType.class1"}},
+                         {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
+                         {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
+               .permission = "company!m",
+               .mayEdit = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+               .staysCondition = CompanyProfileRules::staysCondition,
+               .fromCondition = "a.biz_date >= ?",
+               .untilCondition = "a.biz_date <= ?",
+               .stored = companyStore,
+               .actions = {
+                   {.caption = "log",
+                    .icon = "history",
+                    .call =
+                        [](const CompanyProfileDto &company, const CompletionHandler &) {
+                            ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
+                        }},
+                   {.caption = "ar_account", .icon = "bill", .permission = "ar!list", .call = openReceivable},
+                   {.caption = "attachment",
+                    .icon = "copy",
+                    .call = [this](const auto &company, const CompletionHandler &) { openAttachments(company); }},
+                   {.caption = "guest_info1_develop",
+                    .icon = "member",
+                    .isShown =
+                        [](const CompanyProfileDto &company) {
+                            return mayBecomeMember(company.companyType.membershipNo);
+                        },
+                    .isEnabled = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+                    .permission = "company!m",
+                    .prepare = [this](const CompanyProfileDto &,
+                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .call =
+                        [this](const CompanyProfileDto &, const CompletionHandler &done) {
+                            registerAsMember(companyStore, QVariant::fromValue(currentProfile()), "company",
+                                             MasterGuest(), done);
+                        }}}})
+    {
+        connectNameCompletion(findForm("companyBase.name"), "company");
+        connectMemberCardCheck(findForm("companyType.membershipNo"), "company",
+                               [this] { return currentProfile().companyType.membershipNo; });
+    }
+
+private:
+    void openAttachments(const CompanyProfileDto &company)
+    {
+        const auto count = [type = company.companyType.id](int files) {
+            CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(files), HotelIds().group,
+                                                         HotelIds().hotel, {});
+        };
+        AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, count});
+    }
+};
+
+} // namespace
+
+HistroyClient *makeCompanyClient() { return new CompanyClient; }
+HistroyClient *makeCompanyDetailClient() { return new CompanyDetailClient; }

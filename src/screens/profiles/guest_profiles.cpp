@@ -1,0 +1,362 @@
+#include "screens/profiles/guest_profiles.h"
+
+#include "hotel/calls/sql.h"
+#include "hotel/guest/guest_file.h"
+#include "hotel/guest/guest_identity.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/texts/row_texts.h"
+#include "local/codes/code_lists.h"
+#include "screens/cards/list_member_query_wnd.h"
+#include "screens/profiles/merge_profiles.h"
+#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_screen.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/lists/change_log.h"
+
+using namespace StaticConst;
+
+namespace {
+
+constexpr CodeList SuggestCountry;
+
+const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
+
+QWidget *line() { return new QLineEdit; }
+
+// A code field of one of the hotel's catalogues.
+ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+{
+    rules.unknownCodeError = "wrong_type";
+    return codeField(name, caption, catalogue, rules);
+}
+
+FieldRule<bool> isOfKind(const QString &kind)
+{
+    return [kind](const FieldTable &form) {
+        const auto now = form.text("guestType.sysCat");
+        return kind == u"N" ? now != u"P" && now != u"B" : now == kind;
+    };
+}
+
+const ProfileFields &guestFields()
+{
+    static const QList<ProfileField> fields{
+        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, MivoUtil::guestKindText},
+        code("guestType.vip", "vip", "vip", {.isShown = isOfKind("N")}),
+        code("guestType.latency", "potential_type", "latency", {.isShown = isOfKind("P")}),
+        code("guestBlack.blackType", "guest_info1_children_type", "black_class", {.isShown = isOfKind("B")}),
+        {"guestBase.name", "name_colon", line, {.check = required("name_not_null")}},
+        {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
+        {"guestType.manualNo", "hand_no_colon", line},
+        {"guestBase.sex", "sex_colon", sexes, {}, describeCodes("sex")},
+        code("guestBase.idCode", "card_no_type_colon", "idcode"),
+        {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
+        {"guestBase.birth", "birthday_colon", makeBirthdayField},
+        {"guestBase.nation",
+         "nationality_colon",
+         [] { return new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }); },
+         {.unknownCodeError = "wrong_type"},
+         [](const QVariant &code) {
+             const auto country = codeRow<CodeCountry>("code = ?", {code});
+             return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
+                            : code.toString();
+         }},
+        code("guestBase.race", "nation_colon", "race"),
+        {"guestType.membershipNo", "vip_no_colon", line},
+        {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
+        {"guestLinkBase.email", "email_colon", line},
+        code("guestBase.language", "lang_colon", "language"),
+        {"street", "address_colon", note},
+        {"guestBase.plateNo", "plate_no", line},
+        code("guestType.market", "market_colon", "market_code"),
+        code("guestType.src", "source_colon", "src_code"),
+        {"guestType.saleman",
+         "salesman_colon",
+         createSalespersonField,
+         {.unknownCodeError = "choise_correct_salesman"},
+         translateCodes("sales_man")},
+        {"guestType.code1",
+         "room_rate_code_colon",
+         [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
+         {.unknownCodeError = "wrong_type"},
+         translateCodes("rate_code")},
+        keepForeverField("guestBase.isSave"),
+        {"guestType.comments", "remark", note, {.wide = true}},
+    };
+    static const ProfileFields all(fields + preferenceFields("guest", "wrong_type"));
+    return all;
+}
+
+void loadGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
+{
+    GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
+                                                     found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
+                                                 }});
+}
+
+const RecordStore<GuestFile> guests{
+    .find = [](const GuestFile &one, const auto &now) { loadGuestProfile(one.guestBase.id, now); },
+    .add = [](const GuestFile &typed, const auto &saved) { GuestInfoFacadeService::save(typed.toProfile({}), saved); },
+    .change =
+        [](const GuestFile &typed, const GuestFile &now, const RecordStore<GuestFile>::SaveCallback &saved) {
+            GuestInfoFacadeService::updateGuestInfo(
+                typed.toProfile(now),
+                {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
+        },
+    .key = "guestBase.id",
+    .deletedError = "has_not_exstis"};
+
+bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
+
+// Whose birthday it is, in any year unless that counts, too.
+void queryGuests(ListQuery query, const ListCallback &answer)
+{
+    const auto birth = query.fields.take("birth").toDateTime();
+    if (birth.isValid() && query.fields.contains("withYear"))
+        addCondition(query, "date(b.birth) = ?", birth.toString("yyyy-MM-dd"));
+    else if (birth.isValid())
+        addCondition(query, "DATE_FORMAT(b.birth, '%m-%d') = ?", birth.toString("MM-dd"));
+    ListSource("list_guest_f")(query, answer);
+}
+
+class GuestClient : public ProfileList<GuestFile>
+{
+public:
+    GuestClient();
+
+private:
+    static ListView::Table listTable();
+    Form::Table formTable();
+    void findExistingGuest(const QString &idNo);
+};
+
+GuestClient::GuestClient()
+{
+    begin(listTable(), formTable(),
+          {{"b.name like ?%", "guestBase.name"},
+           {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
+           {"b.id_no = ?", "guestBase.idNo"}});
+    connectNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
+    connectMemberCardCheck(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
+    connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        if (field != "guestBase.idNo")
+            return;
+        restoreNewProfile();
+        completeFromIdNo(form->fields, "guestBase.", form->fields);
+        if (form->shownRecord().isNew())
+            findExistingGuest(form->fields->text(field));
+    });
+}
+
+ListView::Table GuestClient::listTable()
+{
+    return {
+        .source = queryGuests,
+        .columns = {{"name", "name", 130},
+                    choiceColumn("sys_cat", "guest_info1_type", 75, kinds),
+                    codeColumn("sex", "sex_gridColumn", 45, "sex"),
+                    {"birth", "card_birth", 90, GridColumn::Text, dayFormat},
+                    {"id_no", "id_no_gridColumn", 150},
+                    {"mobile", "cellphone", 105},
+                    codeColumn("market", "market", 90, MARKET),
+                    {"times_in", "check_in_times", 55},
+                    {"manual_no", "manual_no", 80},
+                    choiceColumn("sta", "status", 65, fileStates)},
+        .nameFields = "name mobile",
+        .search =
+            {{"name_colon", new QLineEdit, "b.name like ?%"},
+             {"cellphone_colon", new QLineEdit, phoneCondition("c.mobile")},
+             {"id_card_no", makeIdNumberLineEdit(), "b.id_no = ?"},
+             {.caption = "hand_no_colon", .field = new QLineEdit, .condition = "a.manual_no = ?", .isAdvanced = true},
+             {.caption = "file_no_colon", .field = new QLineEdit, .condition = "b.id = ?", .isAdvanced = true},
+             {.caption = "profile_stays_over",
+              .field = new CusNumericStepper,
+              .condition = "d.times_in > ?",
+              .isAdvanced = true},
+             {.caption = "birthday_colon", .field = new DateField, .condition = "birth", .isAdvanced = true},
+             {.caption = "include_year", .field = new CheckBoxX, .condition = "withYear", .isAdvanced = true},
+             {.caption = "salesman_colon",
+              .field = createSalespersonField(),
+              .condition = "a.saleman = ?",
+              .isAdvanced = true},
+             {.caption = "guest_info1_type",
+              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + kinds),
+              .condition = "a.sys_cat = ?",
+              .isAdvanced = true},
+             {.caption = "status",
+              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
+              .condition = "a.sta = ?",
+              .isAdvanced = true}},
+        .loadsWhenOpened = true,
+        .pageSize = 20};
+}
+
+GuestClient::Form::Table GuestClient::formTable()
+{
+    return {.fields =
+                guestFields().formFields({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
+                                          "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
+                                          "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
+                                          "guestType.saleman", "guestType.membershipNo"}) +
+                QList<FormField>{{"street", "address_colon", line()}}, // beside the list there is no room for more
+            .newRecord =
+                [] {
+                    GuestFile file;
+                    file.guestType.sysCat = "N";
+                    return file;
+                },
+            .addPermission = "profile!add",
+            .editPermission = "profile!edit",
+            .actions = {{.caption = "detail",
+                         .icon = "guest",
+                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                         .call =
+                             [](const GuestFile &file, const CompletionHandler &) {
+                                 Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
+                             }},
+                        {.caption = "delete_label",
+                         .icon = "delete",
+                         .keys = 'D',
+                         .isShown = isInUse,
+                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                         .permission = "profile!del",
+                         .question = "yes_want_delete_this_guest_file",
+                         .call =
+                             [](const GuestFile &file, const CompletionHandler &done) {
+                                 GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
+                                                                            file.guestType.hotelGroupId, done);
+                             }},
+                        {.caption = "renew",
+                         .icon = "undo",
+                         .keys = 'D',
+                         .isShown = [](const GuestFile &file) { return !isInUse(file); },
+                         .permission = "profile!del",
+                         .question = "profile_restore",
+                         .call =
+                             [](const GuestFile &file, const CompletionHandler &done) {
+                                 guests.modify(
+                                     file, [](GuestFile &now) { now.guestType.sta = "I"; }, done);
+                             }},
+                        quitAction<GuestFile>()},
+            .stored = guests,
+            .operationInfoPart = "guestBase"};
+}
+
+void GuestClient::findExistingGuest(const QString &idNo)
+{
+    if (idNo.isEmpty())
+        return;
+    const auto copy = [this](const QVariantMap &found) {
+        GuestInfoFacadeService::copyGroupToHotel(found["guestId"].toDouble(),
+                                                 {this, [this](const GuestInfoDto &copied) { showProfile(copied); }});
+    };
+    const IgnoreFailures background;
+    GuestInfoFacadeService::findGuestProfileByIdNo(
+        idNo, handleExistingProfile(
+                  idNo, {.searchField = "guestBase.idNo",
+                         .permission = "profile!edit",
+                         .hotelMessage = "arg_this_hotel_existed_no_guest_file",
+                         .groupMessage = "this_group_existed_no_guest_file_yes_down",
+                         .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
+                         .copyFromGroup = copy}));
+}
+
+MasterGuest personOf(const GuestFile &file)
+{
+    auto person = MasterUtil::guestFromSource(GuestSource::Profile, QVariant::fromValue(file));
+    person.idNo = file.guestBase.idNo;
+    return person;
+}
+
+class GuestDetailClient : public ProfileScreen<GuestFile>
+{
+public:
+    GuestDetailClient()
+        : ProfileScreen(
+              {.fields = guestFields(),
+               .pages = {{GUEST_INFO_STEP1,
+                          "guest_info1_title",
+                          {"guestType.sysCat", "guestType.vip", "guestType.latency", "guestBlack.blackType",
+                           "guestBase.name", "guestBase.name2", "guestType.manualNo", "guestBase.sex",
+                           "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestBase.nation",
+                           "guestBase.race", "guestType.membershipNo"}},
+                         {GUEST_INFO_STEP2,
+                          "profile_contact",
+                          {"guestLinkBase.mobile", "guestLinkBase.email", "guestBase.language", "street",
+                           "guestBase.plateNo"}},
+                         {GUEST_INFO_STEP3,
+                          "profile_sales",
+                          {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1",
+                           "guestBase.isSave"}},
+                         {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
+                         {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
+               .permission = "profile!edit",
+               .mayEdit = isInUse,
+               .staysCondition =
+                   [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
+               .fromCondition = "date(a.arr) >= date(?)",
+               .untilCondition = "date(a.dep) <= date(?)",
+               .stored = guests,
+               .actions = {
+                   {.caption = "log",
+                    .icon = "history",
+                    .call =
+                        [](const GuestFile &file, const CompletionHandler &) {
+                            ChangeLog::open("GuestInfo", file.guestBase.id.toString());
+                        }},
+                   {.caption = "merge_files",
+                    .icon = "link",
+                    .isEnabled = isInUse,
+                    .permission = "profile!edit",
+                    .prepare = [this](const GuestFile &,
+                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .call = [this](const GuestFile &,
+                                   const CompletionHandler &done) { mergeProfiles(guests, currentProfile(), done); }},
+                   {.caption = "guest_info1_see_mem",
+                    .icon = "member",
+                    .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                    .call =
+                        [](const GuestFile &file, const CompletionHandler &) {
+                            ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
+                        }},
+                   {.caption = "guest_info1_develop",
+                    .icon = "member",
+                    .isShown = [](const GuestFile &file) { return mayBecomeMember(file.guestType.membershipNo); },
+                    .isEnabled = isInUse,
+                    .permission = "profile!edit",
+                    .prepare = [this](const GuestFile &,
+                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .call =
+                        [this](const GuestFile &, const CompletionHandler &done) {
+                            registerAsMember(guests, QVariant::fromValue(currentProfile()), "guest",
+                                             personOf(currentProfile()), done);
+                        }}}})
+    {
+        auto *base = findForm("guestBase.name"), *contact = findForm("street");
+        connectNameCompletion(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
+        connectMemberCardCheck(base, "guest", [this] { return currentProfile().guestType.membershipNo; });
+        connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
+            if (field == "guestBase.idNo")
+                completeFromIdNo(base, "guestBase.", contact);
+        });
+    }
+
+    void dealWithData(const QVariant &data) override
+    {
+        if (data.canConvert<GuestInfoDto>())
+            show(data.value<GuestInfoDto>());
+        else
+            ProfileScreen::dealWithData(data);
+    }
+};
+
+} // namespace
+
+HistroyClient *makeGuestClient() { return new GuestClient; }
+HistroyClient *makeGuestDetailClient() { return new GuestDetailClient; }

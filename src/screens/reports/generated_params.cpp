@@ -1,0 +1,302 @@
+#include "screens/reports/generated_params.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "local/language_util.h"
+#include "screens/reports/params.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/the_alert.h"
+
+namespace Params {
+
+namespace {
+
+bool isQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
+
+// The places that a definition leaves for who asks. In a query the user's code is a literal.
+QString fillPlaceholders(QString text)
+{
+    const auto user = UserManager::getUserCode();
+    return text.replace(QLatin1String("#USER_CODE#"), isQuery(text) ? ' ' + sqlLiteral(user) + ' ' : user)
+        .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
+        .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
+}
+
+enum Kind { Text, Number, Day, Moment, Code };
+Kind promptKind(const QString &className)
+{
+    static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
+                                            {"java.lang.Double", Number},   {"java.lang.Long", Number},
+                                            {"java.lang.Short", Number},    {"java.lang.Number", Number},
+                                            {"java.lang.Float", Number},    {"java.math.BigDecimal", Number},
+                                            {"java.util.Date", Day},        {"DateField", Day},
+                                            {"java.sql.Timestamp", Moment}, {"java.util.Time", Moment},
+                                            {"SuperTextInput", Code},       {"CodeInputEx", Code}};
+    return kinds.value(className, Text);
+}
+
+QWidget *createField(Kind kind)
+{
+    switch (kind) {
+    case Number:
+        return new NumericTextinput({.isMoney = false});
+    case Day:
+        return new DateField;
+    case Moment: {
+        auto *field = new DateField;
+        field->setFormatString("YYYY-MM-DD JJ:NN:SS");
+        return field;
+    }
+    case Code:
+        return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted());
+    case Text:
+        break;
+    }
+    return new QLineEdit;
+}
+
+// A default or a property of a field: a value, or a query that answers it.
+void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const QString &property, const QString &text)
+{
+    auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+    const bool isList = property == u"suggestDatas";
+    const bool isKnown = property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
+    if (text.isEmpty() || !(isKnown || (isList && codes)))
+        return;
+    const auto put = [=](const QVariant &value) {
+        const bool isDate = value.typeId() == QMetaType::QDateTime;
+        if (kind != Day && kind != Moment)
+            return dialog->fields->set(name, isDate ? dateTimeText(value) : valueToText(value));
+        const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
+        dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
+    };
+    if (!isQuery(text))
+        return isList ? void() : put(fillPlaceholders(text));
+    FCommonFacadeService::listBySql(fillPlaceholders(text),
+                                    {dialog, [=](const QVariantList &rows) {
+                                         if (isList)
+                                             return codes->setSuggestDatas(rows);
+                                         for (const auto &value : toMap(rows.value(0)))
+                                             if (!value.toString().isEmpty() && value != QVariant(0))
+                                                 put(value);
+                                     }});
+}
+
+} // namespace
+
+ParamDialogSpec promptSpec(const ReportParams &data)
+{
+    ParamDialogSpec spec;
+    // A definition may use any name, and one twice: fields go by their place.
+    for (const auto &prompt : data) {
+        const auto key = QByteArray::number(spec.params.size());
+        if (!prompt.isPrompt) {
+            spec.params << ParamField{.key = key, .initialValue = [value = prompt.defaultValue] { return value; }};
+            continue;
+        }
+        const auto kind = promptKind(prompt.className);
+        auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
+        spec.params << ParamField{
+            .key = key, .createControl = [kind] { return createField(kind); }, .rules = {.header = caption}};
+    }
+    spec.onOpened = [data](FormDialog *dialog) {
+        int place = 0;
+        for (const auto &prompt : data) {
+            const auto key = QByteArray::number(place++);
+            const auto kind = promptKind(prompt.className);
+            if (!prompt.isPrompt)
+                continue;
+            applyProperty(dialog, key, kind, {}, prompt.defaultValue);
+            for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
+                applyProperty(dialog, key, kind, i.key(), i.value());
+        }
+    };
+    spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
+        QVariantMap named;
+        int place = 0;
+        for (const auto &prompt : data)
+            named[prompt.paramName] = values[QString::number(place++)];
+        ready(named);
+    };
+    return spec;
+}
+
+ParamDialogSpec remoteSpec(const ReportParams &data)
+{
+    const auto settings = std::make_shared<QVariantMap>();
+    ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
+                                    dateTimeParam("START_DATE", "begin_date", -1),
+                                    dateTimeParam("END_DATE", "end_date", 0, true)}};
+    spec.params[1].toReportValue = spec.params[2].toReportValue = dateTimeText;
+    spec.params[2].rules = limitedRangeRules("START_DATE");
+    spec.onOpened = [=](FormDialog *dialog) {
+        for (const auto &prompt : data)
+            if (prompt.paramName == u"remoteUrl")
+                for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i) {
+                    if (!isQuery(*i))
+                        settings->insert(i.key(), *i);
+                    else
+                        FCommonFacadeService::listBySql(fillPlaceholders(*i),
+                                                        {dialog, [=, name = i.key()](const QVariantList &rows) {
+                                                             settings->insert(name, toMap(rows.value(0)).value(name));
+                                                         }});
+                }
+    };
+    spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
+        for (const auto &[setting, missing] :
+             {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
+            if (settings->value(setting).toString().isEmpty())
+                return void(TheAlert::show(Language::text(missing)));
+        values.insert({{"REMOTE_URL", settings->value("remoteUrl")},
+                       {"REMOTE_DATA_SOURCE", settings->value("remoteMode")},
+                       {"PAGE_SIZE", settings->value("pageSize")}});
+        ready(values);
+    };
+    return spec;
+}
+
+ParamDialogSpec closedShiftSpec(const ReportParams &)
+{
+    static constexpr CodeList shifts{
+        .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
+    const auto chosen = std::make_shared<QVariant>();
+    const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
+    const auto find = [date](const SuggestCallback &answer) {
+        if (!date->isValid())
+            return answer(QVariantList());
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "listCloseCashier_f",
+            bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
+                          {UserManager::getUserCode(), *date, date->addDays(1)}),
+            {answer, [answer](const QVariantList &rows) {
+                 QVariantList shifts;
+                 for (const auto &row : rows) {
+                     const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
+                     const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
+                                        DateUtils::format(time("close_datetime"), "JJ:NN");
+                     shifts << QVariantMap{{"code", QString::number(shifts.size() + 1)},
+                                           {"opened", dateTimeText(time("open_datetime"))},
+                                           {"closed", dateTimeText(time("close_datetime"))},
+                                           {"open_datetime", time("open_datetime")},
+                                           {"close_datetime", time("close_datetime")},
+                                           {"descript", hours},
+                                           {"descriptEn", hours}};
+                 }
+                 answer(shifts);
+             }});
+    };
+    // The field shows no seconds, and the last postings of a shift lie within its last minute.
+    const auto exact = [chosen](const char *end) {
+        return [=](const QVariant &typed) {
+            const auto own = value(*chosen, end).toDateTime();
+            const bool isOwn =
+                own.isValid() && own.toSecsSinceEpoch() / 60 == typed.toDateTime().toSecsSinceEpoch() / 60;
+            return dateTimeText(isOwn ? own : typed);
+        };
+    };
+    ParamDialogSpec spec{.params = {{.key = "_date",
+                                     .caption = "date_colon",
+                                     .createControl = [] { return new DateField; },
+                                     .initialValue = [date] { return *date; }},
+                                    {.key = "_shift",
+                                     .caption = "classes_colon",
+                                     .createControl = [find] { return new SuggestDataInput(shifts, find); }},
+                                    dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
+                                    dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
+                                    userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
+    spec.firstField = "_shift";
+    spec.params[2].toReportValue = exact("open_datetime");
+    spec.params[3].toReportValue = exact("close_datetime");
+    spec.params[3].rules = limitedRangeRules("BIZ_DATE_START");
+    spec.onOpened = [=](FormDialog *dialog) {
+        auto *fields = dialog->fields;
+        auto *list = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
+        QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+            if (name == "_date") {
+                *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+                fields->set("_shift", {}); // another day has others
+                list->invalidateSuggestDatas();
+            }
+            if (name == "_shift" && list->selectedItem().isValid())
+                *chosen = list->selectedItem();
+            else if (name != "_date" || date->isValid())
+                return;
+            else
+                *chosen = {};
+            fields->set("BIZ_DATE_START", value(*chosen, "open_datetime"));
+            fields->set("BIZ_DATE_END", value(*chosen, "close_datetime"));
+        });
+    };
+    return spec;
+}
+
+// The day is meant with all that was sold on it.
+QVariant endOfDay(const QVariant &day)
+{
+    const auto date = day.toDateTime();
+    return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
+}
+
+ParamDialogSpec cardProductionSpec(const ReportParams &)
+{
+    const auto today = DateUtils::localTime();
+    const auto type = std::make_shared<QString>();
+    const auto levels = [type](const SuggestCallback &answer) { SuggestLists::fetchCardLevels(*type, answer); };
+    ParamField level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [levels] {
+                         return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), levels);
+                     }};
+    ParamField source{.key = "CARD_SRC",
+                      .caption = "create_card_source_colon",
+                      .createControl = [] { return new CodeBaseInput("card_src"); },
+                      .descriptionKey = "CARD_SRC_DES"};
+    return {
+        .params = {{.key = "BEGIN_DATE",
+                    .caption = "begin_date",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
+                   {.key = "END_DATE",
+                    .caption = "time_end_colon",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [=] { return today; },
+                    .toReportValue = endOfDay,
+                    .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
+                   codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
+                   level,
+                   textParam("CARD_NO", "vip_no_colon"),
+                   source,
+                   codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CurrentHotel,
+                             "b.sta = 'I'"),
+                   withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
+                   codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
+                   codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
+                   codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
+                   withFallback(
+                       choiceParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1, "CHANNEL_DES"), -1)},
+        .title = "set_report_condition",
+        .fieldsPerLine = 2,
+        .onOpened = [=](FormDialog *dialog) {
+            auto *fields = dialog->fields;
+            auto *list = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+            QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+                if (name != "CARD_TYPE")
+                    return;
+                *type = fields->text("CARD_TYPE");
+                list->invalidateSuggestDatas();
+                // A level of the former type goes for the first one of this.
+                if (type->isEmpty())
+                    fields->set("CARD_LEVEL", {});
+                else if (!fields->text("CARD_LEVEL").isEmpty())
+                    levels({dialog, [=](const SuggestDatas &left) {
+                                fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
+                            }});
+            });
+        }};
+}
+
+} // namespace Params

@@ -1,0 +1,384 @@
+#include "screens/rooms/board/quick_booking_panel.h"
+
+#include "app/window/module_area.h"
+#include "base/date_parts.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/guest/guest_identity.h"
+#include "hotel/member/member_service.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "screens/cards/list_member_query_wnd.h"
+#include "screens/profiles/company_input.h"
+#include "screens/rooms/board/room_rate_editor.h"
+#include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/saving/check_in_questions.h"
+#include "screens/stay/saving/check_ins.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/field_error.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty)
+    : isDirty(isDirty)
+    , pricing([this]() -> FMasterDto & { return stayTemplate; })
+    , vipInput(new CardNumberInput)
+    , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
+    , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
+    , stayLengthCaption(new QLabel)
+    , liveTime(new CusNumericStepper(1, 999))
+    , guestTypeInVip(new QWidget)
+    , readCard(new MemberCardReader)
+    , priceRow(new QWidget)
+    , companyInput(new CompanyInput([this]() -> const RateKind & {
+        return RateKind::of(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
+    }))
+{
+    const auto ratecodes = [this](const SuggestCallback &answer) {
+        pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
+    };
+    rateCodeInput = new SuggestDataInput(SuggestRateCode, ratecodes);
+    coderateHour = new SuggestDataInput(SuggestHourRateCode, ratecodes);
+
+    setLocked(roomNumbersInput, "picked");
+    setPlaceholder(vipInput, "vip_no");
+    Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
+    Row prices{noMargin};
+    for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
+        auto *rate = new RoomRateEditor;
+        connect(rate, &RoomRateEditor::minimumHoursApplied, this, [this](double least) {
+            if (isHourly())
+                liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
+        });
+        prices->addWidget(rate);
+        rateEditors << rate;
+    }
+    prices->addStretch();
+    prices.attachTo(priceRow);
+    Column{Row{noMargin, caption, {roomNumbersInput, 1}, rsvClassSuggest, stayLengthCaption, liveTime, ok, cancel},
+           Row{noMargin,
+               guestType,
+               {guestTypeInVip, 1},
+               {companyInput, 1},
+               "room_rate_code_colon",
+               {rateCodeInput, 1},
+               {coderateHour, 1}},
+           priceRow}
+        .attachTo(this);
+
+    connect(rsvClassSuggest, &ButtonBar::changed, this, [this] {
+        resetStayTemplate();
+        resetStayLength();
+    });
+    connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::applyStayLength);
+    connect(guestType, &ButtonBar::changed, this, [this] {
+        const bool wasByHour = isHourly();
+        showGuestType();
+        resetStayTemplate();
+        if (isHourly() != wasByHour) // four hours aren't four nights
+            resetStayLength();
+    });
+    // Whoever says who pays types the name or number next.
+    connect(guestType, &ButtonBar::pressed, this, [this](int type) {
+        auto *next = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+    });
+    connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
+    connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::findMember);
+    connect(readCard, &MemberCardReader::cardRead, this,
+            [this](const MemberWithCardDto &read) { applyMember(read.cardInfoDto.cardBase.cardNo, true); });
+    for (auto *field : {rateCodeInput, coderateHour}) {
+        field->waitsForRecord = true; // another rate would be sold
+        connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
+    }
+    connect(&pricing, &Pricing::changed, this, &QuickBookingPanel::showStayTemplate);
+    connect(&pricing, &Pricing::ratecodesOffered, this,
+            [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
+    connect(&pricing, &Pricing::ratecodeNotOffered, this,
+            [this](const QString &code) { ratecodeField()->showInvalidCode(code); });
+    connect(&pricing, &Pricing::failed, this, showFaultToast(this));
+    // Rooms alone are picked again at once.
+    const auto isTyped = [this] {
+        return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
+                               std::ranges::any_of(rateEditors, &RoomRateEditor::isModified));
+    };
+    new UnsavedChanges(this, {.isModified = isTyped, .discard = [this] { Q_EMIT cancelled(); }});
+}
+
+void QuickBookingPanel::opened()
+{
+    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // the board doesn't move under the mouse
+    readCard->open(openContext());
+    EventLocator::listen(EventTypes::MAINVIPSEL, openContext(),
+                         [this](const QString &action, const QVariant &card) { memberPicked(action, card); });
+}
+
+bool QuickBookingPanel::isHourly() const { return rsvClassSuggest->selectedIndex() == 1; }
+
+QString QuickBookingPanel::guestKind() const
+{
+    if (member)
+        return StaticConst::GUEST_VIP;
+    if (!companyInput->company().isValid())
+        return {};
+    return guestType->selectedIndex() == Source ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
+}
+
+void QuickBookingPanel::start(Mode newUse)
+{
+    mode = newUse;
+    ::setText(caption, mode == Reserve ? "res_house_mark_colon" : "in_live_colon");
+    selectedRooms.clear();
+    showRooms({});
+    guestType->setSelectedIndex(Vip);
+    rsvClassSuggest->setSelectedIndex(0);
+    const bool mayChange = UserManager::checkAuth(mode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
+    for (auto *rate : std::as_const(rateEditors)) {
+        rate->clearValues();
+        rate->setReadOnly(!mayChange);
+    }
+    showGuestType();
+    resetStayTemplate();
+    resetStayLength();
+    show();
+}
+
+// Another kind of guest: what belonged to the one before leaves with them.
+void QuickBookingPanel::showGuestType()
+{
+    const bool isVip = guestType->selectedIndex() == Vip;
+    latestMember.discardPending();
+    pendingMemberLookup.reset();
+    member.reset();
+    vipInput->clear();
+    companyInput->setText({});
+    companyInput->invalidateSuggestDatas();
+    guestTypeInVip->setVisible(isVip);
+    companyInput->setHidden(isVip);
+    rsvClassSuggest->setVisible(isVip && mode == CheckIn);
+    if (!isVip)
+        rsvClassSuggest->setSelectedIndex(0);
+}
+
+// The terms of a sale begin with the guest and with whether they stay overnight.
+void QuickBookingPanel::resetStayTemplate()
+{
+    stayTemplate = QuickStays::newStay(guestKind(), isHourly());
+    pricing.load(stayTemplate);
+    const bool leavesToday = mode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
+    liveTime->setMinimum(isHourly() ? 1 : leavesToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
+    applyStayLength();
+    auto &base = stayTemplate.masterBase;
+    if (member) {
+        if (member->isSelf)
+            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestSource::Member, QVariant::fromValue(*member),
+                                         false);
+        base.setCard(member->cardNo, member->innerCardNo.toDouble());
+        base.salesman = member->salesman;
+        if (!isHourly())
+            pricing.chooseCard(member->cardNo, member->isSelf);
+    } else if (const auto company = companyInput->company(); company.isValid()) {
+        const auto usual = base.ratecode;
+        pricing.chooseCompany(company);
+        if (base.ratecode.isEmpty())
+            pricing.chooseRatecode(usual);
+    }
+    showStayTemplate();
+}
+
+void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
+
+// The rate codes that are offered depend on it.
+void QuickBookingPanel::applyStayLength()
+{
+    auto &base = stayTemplate.masterBase;
+    if (isHourly())
+        base.dep = base.arr.addSecs(liveTime->value() * 3600);
+    else
+        base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
+}
+
+void QuickBookingPanel::showStayTemplate()
+{
+    setCaption(stayLengthCaption, isHourly() ? "hour_colon" : "inlive_days_colon");
+    rateCodeInput->setHidden(isHourly());
+    coderateHour->setVisible(isHourly());
+    auto *field = ratecodeField();
+    const bool otherRates = std::exchange(ratecodeListKey, pricing.ratecodeQueryKey()) != ratecodeListKey;
+    if (otherRates)
+        field->invalidateSuggestDatas();
+    if (otherRates || field->text() != stayTemplate.masterBase.ratecode)
+        field->setText(stayTemplate.masterBase.ratecode);
+    field->setEditable(!pricing.isRatecodeFixed());
+    updateRoomRates();
+}
+
+QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &chosen)
+{
+    selectedRooms.clear();
+    QStringList numbers;
+    QSet<QString> types;
+    for (const auto &room : chosen) {
+        if (mode == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
+            continue;
+        if (!types.contains(room.rmtype) && types.size() == QuickStays::maxRmtypes) {
+            TheAlert::show(Language::text("board_too_many_types"));
+            break;
+        }
+        types.insert(room.rmtype);
+        selectedRooms.append({room.rmno, room.rmtype});
+        numbers << room.rmno;
+    }
+    showRooms(numbers);
+    updateRoomRates();
+    return numbers;
+}
+
+// A type keeps its place and its typed rate while others come and go.
+void QuickBookingPanel::updateRoomRates()
+{
+    QMap<QString, int> counts;
+    for (const auto &room : std::as_const(selectedRooms))
+        ++counts[room.rmtype];
+    for (auto *rate : std::as_const(rateEditors))
+        if (!counts.contains(rate->rmtype()))
+            rate->clearValues();
+    for (auto type = counts.cbegin(); type != counts.cend(); ++type) {
+        const auto place = [&](const QString &rmtype) {
+            return std::find_if(rateEditors.begin(), rateEditors.end(),
+                                [&](const RoomRateEditor *rate) { return rate->rmtype() == rmtype; });
+        };
+        const auto own = place(type.key());
+        (own == rateEditors.end() ? *place({}) : *own)->queryRate(stayTemplate, type.key(), type.value());
+    }
+}
+
+void QuickBookingPanel::findMember(bool isTyped)
+{
+    const auto typed = vipInput->text().trimmed();
+    const auto known = member ? member->cardNo : QString();
+    if (typed == known && !isTyped)
+        return;
+    if (typed.isEmpty()) {
+        member.reset();
+        return resetStayTemplate();
+    }
+    ListMemberQueryWnd::open(
+        typed, {this, [this](const QString &action, const QVariant &card) { memberPicked(action, card); }});
+}
+
+void QuickBookingPanel::memberPicked(const QString &action, const QVariant &card)
+{
+    if (action == u"close")
+        vipInput->setText(member ? member->cardNo : QString());
+    else
+        applyMember(value(card, "card_no").toString(), action == u"self");
+}
+
+void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
+{
+    const auto open = std::make_shared<int>();
+    pendingMemberLookup = open;
+    confirmsAfterLookup = false;
+    const auto leave = [this] {
+        if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
+            Q_EMIT guestInputFinished();
+    };
+    leave(); // the next Enter is meant for the rooms, and not for the reader of cards
+    const auto take = [this, isSelf, open, leave](const VipGuestInfoDto &holder) {
+        if (guestType->selectedIndex() != Vip) {
+            guestType->setSelectedIndex(Vip);
+            showGuestType();
+        }
+        member = holder;
+        member->isSelf = isSelf;
+        vipInput->setText(member->cardNo);
+        resetStayTemplate();
+        leave();
+        pendingMemberLookup.reset();
+        if (std::exchange(confirmsAfterLookup, false))
+            confirm();
+    };
+    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMember(take)});
+}
+
+void QuickBookingPanel::confirm()
+{
+    if (Popup::covers(this)) // what was typed last has opened the list of members
+        return;
+    confirmsAfterLookup = !pendingMemberLookup.expired();
+    if (confirmsAfterLookup)
+        return;
+    if (!companyInput->isValidCode())
+        return companyInput->showInvalidCode(companyInput->text());
+    auto *ratecode = ratecodeField();
+    if (!checkFields({{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
+                      {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))
+        return;
+    if (mode == CheckIn) {
+        QStringList dirty;
+        for (const auto &room : std::as_const(selectedRooms))
+            if (isDirty(room.rmno))
+                dirty << room.rmno;
+        return confirmDirtyRooms(dirty.join(", "), {this, [this] { validateRates(0); }});
+    }
+    QHash<QString, Money> typed;
+    for (const auto *rate : std::as_const(rateEditors))
+        if (!rate->rmtype().isEmpty() && rate->isModified())
+            typed.insert(rate->rmtype(), rate->value());
+    const auto reservation =
+        QuickStays::createReservation(guestKind(), selectedRooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
+                                      companyInput->company(), ratecode->selectedItem(), typed);
+    Q_EMIT cancelled(); // what was typed goes on in the reservation
+    Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
+}
+
+void QuickBookingPanel::validateRates(int from)
+{
+    for (int i = from; i < rateEditors.size(); ++i)
+        if (!rateEditors[i]->rmtype().isEmpty())
+            return rateEditors[i]->validateRate({this, [this, i, keysWait = TypeAhead::pause(parentWidget())] {
+                                                     validateRates(i + 1); // the next keys are the guest's name
+                                                 }});
+    StayTime hours{DateUtils::serverTime(), {}};
+    hours.setHours(liveTime->value());
+    for (const auto *rate : std::as_const(rateEditors))
+        if (const auto slip = rate->hoursError(hours); !slip.isEmpty())
+            return void(rejectField(liveTime, slip));
+    pricing.validateRatecode({this, [this, keysWait = TypeAhead::pause(parentWidget())] { sendCheckIns(); }});
+}
+
+void QuickBookingPanel::sendCheckIns()
+{
+    if (const auto fault = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !fault.isEmpty())
+        return void(TheAlert::show(fault));
+    QHash<QString, QuickStays::Rate> prices;
+    for (const auto *rate : std::as_const(rateEditors))
+        prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
+    const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, prices);
+    const auto checkIn = [this](const QList<FMasterDto> &stays) {
+        CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
+    };
+    // Those of a member's card go first.
+    if (!stayTemplate.masterBase.packages.isEmpty())
+        return checkIn(stays);
+    RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {},
+                                            {this, [stays, checkIn](const std::optional<CodeRatecode> &rate) {
+                                                 auto all = stays;
+                                                 for (auto &stay : all)
+                                                     if (rate)
+                                                         stay.masterBase.packages = rate->packages;
+                                                 checkIn(all);
+                                             }});
+}

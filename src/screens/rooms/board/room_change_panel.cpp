@@ -1,0 +1,161 @@
+#include "screens/rooms/board/room_change_panel.h"
+
+#include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/housekeeping/housekeepers.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/unsaved_changes.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRegularExpression>
+
+namespace {
+
+// A room that is out of use is so for a night at least.
+QString validateEndDate(const QVariant &end, const FieldTable &fields)
+{
+    return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
+}
+
+} // namespace
+
+RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
+    : findRoom(findRoom)
+    , reason(new SuggestDataInput(
+          SuggestDescReason,
+          [this](const SuggestCallback &answer) {
+              if (change->requiredInput == RoomChange::Reason) {
+                  const QString whose = department->selectedIndex() == 0
+                                            ? " and (belong_dept = 'F' or belong_dept = 'G') "
+                                            : " and belong_dept = 'H'";
+                  return FCommonFacadeService::listBySql(
+                      bindSqlValues(
+                          u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? "
+                          u"and hotel_id = ? and 1 = 1 ",
+                          {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble()}) +
+                          whose,
+                      answer);
+              }
+              const QString category = change->mode == QByteArrayView("O") ? "OOO" : "OS";
+              QVariantList rows;
+              for (const auto &row : LocalDBUtil::getCodeReason())
+                  if (row.codeCategory == category)
+                      rows << QVariant::fromValue(row);
+              answer(rows);
+          }))
+    , department(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
+    , housekeeperRow(new QWidget)
+    , periodRow(new QWidget)
+    , reasonRow(new QWidget)
+{
+    auto *housekeeper = new SuggestDataInput(SuggestUserList, listHousekeepers);
+    auto *target = new ButtonBar({"dirty_house", "clean_house"});
+    auto *begin = new DateField, *end = new DateField;
+    auto *remark = new QLineEdit;
+    const auto asks = [this](RoomChange::RequiredInput what) { return change && change->requiredInput == what; };
+    const auto asksPeriod = [asks] { return asks(RoomChange::Period); };
+    const auto asksReason = [asks] { return asks(RoomChange::Period) || asks(RoomChange::Reason); };
+    fields = new FieldTable(
+        this,
+        {{"rooms", nullptr, roomNumbersInput,
+          FieldRules{.check = required("input_u_want_modify_house_mark", [this] { return !roomNumbers().isEmpty(); })}},
+         {"housekeeper", nullptr, housekeeper,
+          FieldRules{
+              .unknownCodeError = "house_selKeeper",
+              .isShown = [asks] { return asks(RoomChange::Housekeeper) && isOptionOn("house", "is_house_keeping"); }}},
+         {"target", nullptr, target, FieldRules{.isShown = [asks] { return asks(RoomChange::Target); }}},
+         {"begin", nullptr, begin,
+          FieldRules{.check = required("begin_date_not_null"),
+                     .onEdited =
+                         [=, this] {
+                             if (!isEndDateEdited)
+                                 fields->set("end", begin->selectedDate().addDays(1));
+                         },
+                     .isShown = asksPeriod}},
+         {"end", nullptr, end,
+          FieldRules{.check = validateEndDate,
+                     .rangeBegin = {"begin", "begin_date_no_q_end_date"},
+                     .onEdited = [this] { isEndDateEdited = true; },
+                     .isShown = asksPeriod}},
+         {"department", nullptr, department, FieldRules{.isShown = [asks] { return asks(RoomChange::Reason); }}},
+         {"reason", nullptr, reason,
+          FieldRules{
+              .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = asksReason}},
+         {"remark", nullptr, remark, FieldRules{.isShown = asksReason}}});
+    Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(housekeeperRow);
+    Row{noMargin, "board_out_from", begin, "board_out_until", end}.attachTo(periodRow);
+    Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(reasonRow);
+    Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, target, ok, cancel},
+           Row{noMargin, periodRow, {reasonRow, 1}}}
+        .attachTo(this);
+    // Rooms alone are picked again at once.
+    new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModified() > 1; },
+                              .discard = [this] { Q_EMIT cancelled(); }});
+    connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // the last field stands below the buttons
+    connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersTyped(roomNumbers()); });
+    connect(department, &ButtonBar::changed, reason, [this] {
+        reason->setText({});
+        reason->invalidateSuggestDatas();
+    });
+}
+
+// A blank stands between two rooms, or within the number of one.
+QStringList RoomChangePanel::roomNumbers() const
+{
+    QStringList numbers;
+    for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]")))
+        for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
+            auto count = words.size();
+            QString room;
+            while ((room = findRoom(words.first(count).join(u' '))).isEmpty() && count > 1)
+                --count;
+            numbers << (room.isEmpty() ? words.first() : room);
+            words.remove(0, count);
+        }
+    numbers.removeDuplicates();
+    return numbers;
+}
+
+void RoomChangePanel::startChange(const RoomChange &newChange)
+{
+    change = &newChange;
+    ::setText(caption, change->caption);
+    for (auto *codes : findChildren<SuggestDataInput *>())
+        codes->invalidateSuggestDatas();
+    const auto today = DateUtils::serverTime().date();
+    for (auto *day : findChildren<DateField *>())
+        day->selectableRange = {today, today.addYears(1)};
+    fields->clearErrors();
+    isEndDateEdited = false;
+    fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
+    housekeeperRow->setVisible(change->requiredInput == RoomChange::Housekeeper &&
+                               isOptionOn("house", "is_house_keeping"));
+    periodRow->setVisible(change->requiredInput == RoomChange::Period);
+    reasonRow->setVisible(change->requiredInput == RoomChange::Period || change->requiredInput == RoomChange::Reason);
+    show();
+}
+
+void RoomChangePanel::confirm()
+{
+    FieldTable::submit({fields}, {this, [this] {
+                                      Q_EMIT confirmed(roomNumbers(),
+                                                       {.housekeeper = fields->text("housekeeper"),
+                                                        .reason = fields->text("reason"),
+                                                        .remark = fields->text("remark"),
+                                                        .target = fields->value("target") == 1 ? "R" : "D",
+                                                        .begin = fields->value("begin").toDate(),
+                                                        .end = fields->value("end").toDate()});
+                                  }});
+}

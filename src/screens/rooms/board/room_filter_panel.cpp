@@ -1,0 +1,133 @@
+#include "screens/rooms/board/room_filter_panel.h"
+
+#include "base/text/language.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/record_model.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QResizeEvent>
+
+using RoomBoard::Filter;
+
+namespace {
+constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // in line with the first boxes
+}
+
+RoomFilterPanel::RoomFilterPanel(Filter &filter)
+    : filter(filter)
+    , groups{{Filter::Floor, "floor", 2},
+             {Filter::Type, "room_type", 2},
+             {Filter::Feature, "board_features", 4},
+             {Filter::CardLevel, "board_card_levels", 2},
+             {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
+{
+    setLook(this, "card");
+    auto *column = new QVBoxLayout(this);
+    column->setSpacing(Theme::size(2));
+    for (auto &group : groups) {
+        group.widget = new QWidget;
+        group.expandButton = new QPushButton;
+        group.clearButton = new QPushButton;
+        group.grid = new QGridLayout;
+        group.grid->setSpacing(0);
+        auto *caption = new QLabel;
+        setText(caption, group.caption);
+        setLook(caption, "muted");
+        setText(group.clearButton, "board_clear");
+        for (auto *button : {group.expandButton, group.clearButton}) {
+            setLook(button, "link");
+            button->setFixedWidth(Theme::size(linkWidth));
+        }
+        caption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
+        auto *row = new QHBoxLayout(group.widget);
+        row->setContentsMargins(0, 0, 0, 0);
+        row->addWidget(caption, 0, Qt::AlignTop);
+        row->addLayout(group.grid);
+        row->addStretch();
+        row->addWidget(group.clearButton, 0, Qt::AlignTop);
+        row->addWidget(group.expandButton, 0, Qt::AlignTop);
+        column->addWidget(group.widget);
+        connect(group.expandButton, &QPushButton::clicked, this, [this, &group] {
+            group.isCollapsed = !group.isCollapsed;
+            rebuildGroup(group);
+        });
+        connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
+            this->filter.clear(group.category);
+            rebuildGroup(group);
+            Q_EMIT filterChanged();
+        });
+    }
+    connect(Language::instance(), &Language::changed, this, [this] {
+        groups.last().items = RoomBoard::filterableFlags();
+        rebuildGroups();
+    });
+}
+
+void RoomFilterPanel::setItems(const QString &category, const QVariantList &rows)
+{
+    for (auto &group : groups)
+        if (group.category == category) {
+            group.items = rows;
+            rebuildGroup(group);
+        }
+}
+
+void RoomFilterPanel::rebuildGroup(Group &group)
+{
+    qDeleteAll(group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
+    group.widget->setHidden(group.items.isEmpty());
+    QList<QCheckBox *> boxes;
+    int widest = 1;
+    for (const auto &item : std::as_const(group.items)) {
+        const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
+        auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
+        box->setChecked(filter.has(group.category, code));
+        connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
+            // A room bears several marks; one at a time is looked for.
+            if (group.category == Filter::Status) {
+                filter.clear(group.category);
+                for (auto *other : group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
+                    other->setChecked(on && other == box);
+            }
+            filter.set(group.category, code, on);
+            group.clearButton->setVisible(filter.has(group.category));
+            Q_EMIT filterChanged();
+        });
+        widest = std::max(widest, box->sizeHint().width() + Theme::size(Theme::Gap));
+        boxes << box;
+    }
+    const int room = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
+    const int columns = std::max(1, room / widest), lines = int((boxes.size() + columns - 1) / columns);
+    for (int i = 0; i < boxes.size(); ++i) {
+        group.grid->addWidget(boxes[i], i / columns, i % columns);
+        boxes[i]->setFixedWidth(widest);
+        boxes[i]->setHidden(group.isCollapsed && i >= group.collapsedLineCount * columns);
+    }
+    group.expandButton->setVisible(lines > group.collapsedLineCount);
+    setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
+    group.clearButton->setVisible(filter.has(group.category));
+}
+
+void RoomFilterPanel::rebuildGroups()
+{
+    for (auto &group : groups)
+        rebuildGroup(group);
+}
+
+void RoomFilterPanel::resizeEvent(QResizeEvent *event)
+{
+    if (event->size().width() != event->oldSize().width())
+        rebuildGroups();
+}
+
+void RoomFilterPanel::showEvent(QShowEvent *)
+{
+    for (auto &group : groups)
+        group.isCollapsed = true;
+    rebuildGroups();
+}

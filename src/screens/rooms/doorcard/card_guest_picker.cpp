@@ -1,0 +1,109 @@
+#include "screens/rooms/doorcard/card_guest_picker.h"
+
+#include "app/open_stay.h"
+#include "base/rows.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+
+using namespace DoorcardFacadeService;
+
+CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &ways)
+    : AbstractWnd(QString())
+    , emptyLabel(new QLabel)
+    , grid(new Grid({{"rmno", "room_no", 80},
+                     {"name", "guest_name", 150},
+                     {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"cardNum", "door_card_made", 60}}))
+{
+    setTitleText(title);
+    showTitleBar(true);
+    auto *note = new QLabel(text);
+    if (text.isEmpty())
+        note->hide();
+    Row actions{stretch};
+    for (const auto &way : ways) {
+        auto *button = pushButton(way.caption, this, [this, way] { run(way); });
+        button->setEnabled(false);
+        actions->addWidget(button);
+        buttons.append(button);
+    }
+    actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
+    setLook(buttons[0], "primary");
+    setDefaultButton(buttons[0]);
+    connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });
+    grid->setFixedSize(Theme::size(600), Theme::size(130));
+    setText(emptyLabel, "door_card_nobody");
+    emptyLabel->hide();
+    Column{note, grid, emptyLabel, actions}.attachTo(content());
+}
+
+void CardGuestPicker::show(const QVariantList &guests)
+{
+    grid->setRows(guests);
+    for (auto *button : buttons)
+        button->setEnabled(!guests.isEmpty());
+    emptyLabel->setVisible(guests.isEmpty());
+    if (guests.isEmpty())
+        return;
+    grid->selectRow(0);
+    grid->setFocus();
+}
+
+void CardGuestPicker::run(const GuestAction &way)
+{
+    const auto guest = grid->selectedItem();
+    if (!guest.isValid())
+        return;
+    const auto go = way.run;
+    way.keepsOpen ? setInitialFocus() : close(false);
+    go(toRecord<DoorcardReadMasterDto>(guest));
+}
+
+void CardGuestPicker::setInitialFocus() { grid->setFocus(Qt::PopupFocusReason); }
+
+void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
+{
+    const auto open = [reader = QPointer(reader)](const QLatin1String &step) {
+        return [=](const DoorcardReadMasterDto &guest) {
+            if (reader)
+                reader->close(false);
+            openStay(guest.id.toDouble(), OpenStay::Any, step);
+        };
+    };
+    auto *wnd = new CardGuestPicker(
+        Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
+        {{"account_handle", open(StaticConst::MASTER_STEP6)},
+         {"door_card_open_stay", open(StaticConst::MASTER_STEP5)},
+         {"door_card_check_room",
+          [](const DoorcardReadMasterDto &guest) {
+              RoomCheckReportFacadeService::addRoomCheck(
+                  {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
+                  {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
+          },
+          true}});
+    wnd->open();
+    if (owner.stay.toLongLong() > 0)
+        getCardReadMasterByAccnt({}, owner.stay,
+                                 {wnd, [wnd](const std::optional<DoorcardReadMasterDto> &guest) {
+                                      wnd->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
+                                  }});
+    else if (DoorCardManager::instance()->encoder.link() == EncoderLink::Direct)
+        getCardReadMasterByRmno({}, owner.rmno, {wnd, [wnd](const QList<DoorcardReadMasterDto> &guests) {
+                                                     wnd->show(toVariantRows(guests));
+                                                 }});
+    else
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {wnd, [=](QVariantList stays) {
+                                                                    for (auto &stay : stays) {
+                                                                        setValue(stay, "id", value(stay, "masterId"));
+                                                                        setValue(stay, "rmno", owner.rmno);
+                                                                    }
+                                                                    wnd->show(stays);
+                                                                }});
+}

@@ -1,0 +1,170 @@
+#include "screens/stay/actions/batch_change.h"
+
+#include "base/text/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/room/room_demand.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/code_lists.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
+#include "screens/stay/saving/for_each_stay.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/toast.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr auto rateRight = "recept!chgrate";
+
+void changeStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
+                const Callback<Fault> &failed)
+{
+    const auto refuse = [=](const QString &why) {
+        failed(Fault::businessFault(stay.displayName() + ": " + Language::text(why)));
+    };
+    if (const auto why = change.validate(stay); !why.isEmpty())
+        return refuse(why);
+    const auto save = [=] {
+        auto changed = stay;
+        change.applyTo(changed);
+        auto *login = UserManager::sessionContext();
+        const Callback<Fault> unsaved{login, [=](const Fault &fault) { refuse(faultText(fault)); }};
+        const auto saved = [=](const FMasterDto &now) {
+            OutdatedCards::checkAfterChange(stay, now);
+            done();
+        };
+        const auto sell = [=](const QString &full, bool) {
+            full.isEmpty() ? StayDesk::save(changed, stay, {login, saved}, unsaved) : refuse(full);
+        };
+        checkAvailability(changed, stay, {login, sell});
+    };
+    if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
+        return save();
+    UserRatePrivilegeFacadeService::discounted(
+        {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+        {UserManager::sessionContext(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
+}
+
+bool followsMainGuest(const FMasterDto &stay, const QStringList &ids)
+{
+    return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
+}
+
+// Side by side where the hotel has the nights of them all.
+void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &chosen)
+{
+    auto *login = UserManager::sessionContext();
+    const auto party = std::make_shared<FMasterDto>();
+    const auto count = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
+        const auto add = [=](const std::optional<FMasterDto> &stay) {
+            if (stay && !followsMainGuest(*stay, ids)) {
+                auto changed = *stay;
+                change.applyTo(changed);
+                for (const auto &sold : additionalRoomDemand(changed, *stay)) {
+                    RsvSrc block;
+                    block.rmtype = sold.rmtype;
+                    block.rsvArrDate = sold.from.startOfDay();
+                    block.rsvDepDate = sold.to.startOfDay();
+                    block.rmnum = sold.rooms;
+                    party->rsvSrcList.append(block);
+                }
+            }
+            done();
+        };
+        StayDesk::load(id, false, {login, add}, {login, [done](const Fault &) { done(); }});
+    };
+    const auto choose = [chosen](const QString &full, bool) {
+        chosen(full.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
+    };
+    forEachStay(ids, count, {login, [=] { checkAvailability(*party, {}, {login, choose}); }});
+}
+
+// Who shares a room has its rate from the main guest, and gets the days once that one has them.
+void changeEach(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
+{
+    auto *login = UserManager::sessionContext();
+    const auto sharers = std::make_shared<QStringList>();
+    const auto changeOne = [=](Num id, const CompletionHandler &done, const Callback<Fault> &failed) {
+        const auto take = [=](const std::optional<FMasterDto> &stay) {
+            if (!stay)
+                return done();
+            if (!followsMainGuest(*stay, ids))
+                return changeStay(*stay, change, done, failed);
+            sharers->append(id.toString());
+            done();
+        };
+        StayDesk::load(id, false, {login, take}, failed);
+    };
+    const auto follow = [=] {
+        sharers->isEmpty() || !change.dep.isValid() ? done() : changeEach(*sharers, {.dep = change.dep}, done);
+    };
+    chooseCallOrder(ids, change, {login, [=](CallOrder course) {
+                                      forEachStay(ids, changeOne, {login, follow}, course);
+                                  }});
+}
+
+void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const CompletionHandler &done)
+{
+    const auto text = [&](const char *name) { return typed.value(name).toString(); };
+    const auto rate = text("realRate");
+    const BatchStayChange change{.dep = typed["dep"].toDateTime().date(),
+                                 .realRate = rate.isEmpty() ? Money() : Money(rate.toDouble()),
+                                 .dscReason = text("dscReason"),
+                                 .market = text("market"),
+                                 .src = text("src")};
+    if (stays.isEmpty() || change.isEmpty())
+        return showToast(Language::text("not_find_modify"));
+    QStringList ids;
+    for (const auto &stay : stays)
+        ids << stay.accnt.toString();
+    changeEach(ids, change, done);
+}
+
+} // namespace
+
+void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callback<> &closed)
+{
+    auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::Select},
+                           {"rmno", "room_no", 75},
+                           {"name", "guest_name", 170},
+                           {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
+                           {"rateCode", "rate_code_gridColumn", 90},
+                           {"realReat", "house_price", 75},
+                           {"market", "market", 65},
+                           {"src", "simple_m_src", 65}});
+    list->setIdentity("accnt");
+    list->setSelectionMode(QAbstractItemView::MultiSelection);
+    list->setRows(stays);
+    list->selectAll();
+    list->setMinimumSize(Theme::size(705), Theme::size(220));
+    const auto codes = [](const char *parent) {
+        return new SuggestDataInput(SuggestCodeBase,
+                                    [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
+    };
+    const auto hasRate = [](const FieldTable &form) { return !form.text("realRate").isEmpty(); };
+    auto *dialog = new FormDialog(
+        "linked_change", QVariantMap(),
+        {{"dep", "leaving_colon", new DateField},
+         {"realRate", "house_price_colon", new AmountFilter({.isNonNegative = true}), {.permission = rateRight}},
+         {"dscReason",
+          "preferential_reason",
+          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          {.check = required("houseprice_modify_choice_reason"),
+           .permission = rateRight,
+           .wide = true,
+           .isShown = hasRate}},
+         {"market", "market", codes("market_code")},
+         {"src", "simple_m_src", codes("src_code")}},
+        [list](const QVariantMap &typed, const CompletionHandler &done) {
+            changeAll(list->selectedItems<BatchModifyDto>(), typed, done);
+        },
+        2);
+    dialog->insertAbove(list);
+    dialog->open(closed);
+}

@@ -1,0 +1,143 @@
+#include "screens/stay/saving/pending_follow_up.h"
+
+#include "hotel/guest/guest_registration.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/options.h"
+#include "remote/call_context.h"
+#include "screens/stay/saving/nameless_rooms.h"
+#include "screens/stay/saving/stay_follow_up.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/panels/toast.h"
+
+static const char *const kind = "owed";
+
+PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
+    : change(change)
+    , task(work)
+{}
+
+std::shared_ptr<PendingFollowUp> PendingFollowUp::save(const Change &change)
+{
+    const auto *way = change.isLeaving ? "out " : change.before.isNew() ? "in " : "";
+    const PendingTask work(kind, way + change.stays.value(0));
+    work.save(QVariantMap{{"stays", change.stays},
+                          {"before", QVariant::fromValue(change.before)},
+                          {"isLeaving", change.isLeaving},
+                          {"sentAt", change.sentAt}});
+    work.claim();
+    return std::make_shared<PendingFollowUp>(change, work);
+}
+
+void PendingFollowUp::runAfterReply()
+{
+    task.release();
+    change.isConfirmedByServer = true;
+    change.sentAt = QDateTime::currentDateTime();
+    save(change)->checkStays();
+}
+
+void PendingFollowUp::handleFault(const Fault &fault)
+{
+    if (PendingRequest::isNotProcessed(fault))
+        return markDone();
+    for (const auto &id : std::as_const(change.stays))
+        checkStayLater(id);
+}
+
+void PendingFollowUp::checkStays()
+{
+    for (const auto &id : QStringList(change.stays))
+        checkStay(id);
+}
+
+// Another program may be at it, or what the last login has sent.
+void PendingFollowUp::checkStay(const QString &id)
+{
+    task.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStay(id); });
+}
+
+void PendingFollowUp::checkStayLater(const QString &id)
+{
+    PendingTask::retryLater([id, self = shared_from_this()] { self->checkStay(id); });
+}
+
+static QStringList guestsOf(const FMasterDto &room)
+{
+    QStringList names{room.displayName()};
+    for (const auto &sharer : room.masterLiveList)
+        if (sharer.masterBase.sta == StaySta::IN_HOUSE)
+            names << sharer.masterGuest.name;
+    return names;
+}
+
+void PendingFollowUp::fetchStay(const QString &id)
+{
+    auto *login = UserManager::sessionContext();
+    const auto told = [=, this, self = shared_from_this()](std::optional<FMasterDto> now) {
+        if (!task.isPending())
+            return;
+        // Whoever was added to the room since came with another save.
+        if (now && !change.before.isNew())
+            now->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
+                return !StayDesk::findGuest(before, sharer.masterBase.id);
+            });
+        const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
+        const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
+        auto before = change.before;
+        // The deposit is asked for where the stay is opened.
+        if (now && before.isNew())
+            before.masterBase.extraFlag = now->masterBase.extraFlag;
+        // Who came along was on no list.
+        if (isInHouse && now->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
+            const auto names = guestsOf(*now);
+            if (names.size() > 1)
+                sharedRooms << names.join(", ");
+        }
+        if (isInHouse)
+            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showNotice
+                                                               : NamelessRooms::track)(*now);
+        if (change.isLeaving && isGone) {
+            reportDeparture(before);
+        } else if (!change.isLeaving && isInHouse &&
+                   (change.isConfirmedByServer || !StayDesk::followUps(before, *now, {}, {}).policeReports.isEmpty())) {
+            StayFollowUp{.isUserBusy = change.isBatch, .isBatch = change.isBatch, .idNosInOtherRooms = reportedIdNos}
+                .run(before, *now);
+            for (const auto &guest : now->masterLiveList + QList{*now})
+                reportedIdNos << guest.masterGuest.idNo;
+        } else if (!change.isConfirmedByServer &&
+                   change.sentAt.addSecs(PendingRequest::maxDeliveryTime.count()) > QDateTime::currentDateTime()) {
+            return checkStayLater(id);
+        }
+        change.stays.removeOne(id);
+        if (!change.stays.isEmpty())
+            return;
+        task.markDone();
+        if (!sharedRooms.isEmpty())
+            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), sharedRooms));
+    };
+    const LookupScope background(login);
+    StayDesk::load(id.toDouble(), false, {login, told},
+                   {login, [id, self = shared_from_this()](const Fault &) { self->checkStayLater(id); }});
+}
+
+void PendingFollowUp::reportDeparture(const FMasterDto &guest)
+{
+    if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+}
+
+void PendingFollowUp::resume()
+{
+    for (const auto &work : PendingTask::all(kind)) {
+        const auto kept = work.data();
+        const Change change{.stays = value(kept, "stays").toStringList(),
+                            .before = toRecord<FMasterDto>(value(kept, "before")),
+                            .isLeaving = value(kept, "isLeaving").toBool(),
+                            .sentAt = value(kept, "sentAt").toDateTime()};
+        // What this login owes it looks after itself.
+        if (change.sentAt < UserManager::getLoginTimeClient())
+            std::make_shared<PendingFollowUp>(change, work)->checkStays();
+    }
+}

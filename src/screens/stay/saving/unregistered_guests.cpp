@@ -1,0 +1,87 @@
+#include "screens/stay/saving/unregistered_guests.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/guest/guest_matching.h"
+#include "hotel/staff/session.h"
+#include "local/language_util.h"
+#include "screens/stay/saving/same_id_panel.h"
+
+namespace {
+
+struct UnregisteredGuest
+{
+    MasterGuest person;
+    Num stayId; // the other one's stay, or the reservation until they have one
+};
+QHash<QString, UnregisteredGuest> unregisteredGuests; // who came with the guest of a reservation, by notice
+
+QString noticeOf(const QString &who) { return "unread" + who; }
+
+bool isAmong(const QList<FMasterDto> &guests, const MasterGuest &person)
+{
+    const auto isThem = [&person](const MasterGuest &other) {
+        return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialName(other, person)
+                                     : other.idNo == person.idNo;
+    };
+    return std::ranges::any_of(guests, isThem, &FMasterDto::masterGuest);
+}
+
+void say(const QString &notice, const MasterGuest &person, const QString &rmno)
+{
+    const auto text = rmno.isEmpty() ? LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
+                                                                Language::text("quick_reg_model"))
+                                     : LanguageUtil::getMessage(Language::text("document_not_in_room"), person.name,
+                                                                rmno, Language::text("scan_document"));
+    NoticeBar::showNotice(notice, text, {}, NoticeBar::WaitingGuest);
+}
+
+} // namespace
+
+void UnregisteredGuests::showNotice(const ScannedGuest &document)
+{
+    const auto tell = [document](bool isInHouse) {
+        if (isInHouse)
+            return removeNotice(document.idNo);
+        NoticeBar::showNotice(noticeOf(document.idNo),
+                              LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
+                              NoticeBar::WaitingGuest);
+    };
+    MasterIdNoLiving::fetchIsInHouse(document.idNo, {UserManager::sessionContext(), tell});
+}
+
+void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
+{
+    const auto booked = QList<FMasterDto>{reserved} + reserved.masterLiveList;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
+        const auto &person = guest.masterGuest;
+        if (isAmong(booked, person))
+            continue;
+        const auto notice = noticeOf(person.idNo.isEmpty() ? person.name : person.idNo);
+        unregisteredGuests[notice] = {person, reserved.masterBase.id};
+        say(notice, person, reserved.masterBase.rmno);
+    }
+}
+
+void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(noticeOf(idNo)); }
+
+void UnregisteredGuests::handleCheckIn(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;
+    if (base.sta != StaySta::IN_HOUSE)
+        return;
+    for (const auto &guest : guests)
+        removeNotice(guest.masterGuest.idNo);
+    for (const auto &notice : unregisteredGuests.keys()) {
+        auto &[person, with] = unregisteredGuests[notice];
+        if (isAmong(guests, person))
+            NoticeBar::removeNotice(notice);
+        if (!NoticeBar::hasNotice(notice)) {
+            unregisteredGuests.remove(notice);
+        } else if (with == base.id || with == base.rsvId) {
+            with = base.id;
+            say(notice, person, base.rmno);
+        }
+    }
+}

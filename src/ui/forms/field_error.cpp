@@ -1,0 +1,317 @@
+#include "ui/forms/field_error.h"
+
+#include "base/text/language.h"
+#include "ui/fields/edit_mask_input.h"
+#include "ui/forms/control.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/step_form.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/drop_down.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/theme.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QLabel>
+#include <QMetaProperty>
+#include <QPointer>
+#include <QScrollArea>
+#include <QTimer>
+
+namespace {
+
+QLabel *makeTip(const QWidget *field, const QString &text)
+{
+    auto *tip = new QLabel(text, field->window());
+    setLook(tip, "errorTip");
+    tip->hide();
+    return tip;
+}
+
+// What a field is for counts more than an open list beneath the tip, and that more than another field. What is being
+// typed stays in sight.
+int weightOf(const QWidget *widget)
+{
+    if (widget->hasFocus())
+        return 8;
+    const auto *label = qobject_cast<const QLabel *>(widget);
+    if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
+        return 4;
+    return qobject_cast<const DropDown *>(widget) ? 2 : widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
+}
+
+// Where it covers least of the captions and the other fields: above, beside or below its own.
+void showTip(QWidget *tip, const QWidget *field)
+{
+    tip->adjustSize();
+    const auto *window = field->window();
+    const auto placeOf = [window](const QWidget *widget) {
+        return QRect(widget->mapTo(window, QPoint()), widget->size());
+    };
+    const auto own = placeOf(field);
+    const int middle = own.center().y() - tip->height() / 2;
+    // A long one ends with a field at the right edge.
+    const int along = own.x() + tip->width() > window->width() ? own.right() + 1 - tip->width() : own.x();
+    QPoint best;
+    qint64 least = LLONG_MAX;
+    for (const QPoint corner : {QPoint(along, own.y() - tip->height()), QPoint(own.right() + 1, middle),
+                                QPoint(own.x() - tip->width(), middle), QPoint(along, own.bottom() + 1)}) {
+        const QRect place(corner, tip->size());
+        if (!window->rect().contains(place))
+            continue;
+        qint64 covered = 0;
+        for (const auto *other : window->findChildren<QWidget *>())
+            if (const int weight = weightOf(other); weight > 0 && other != tip && other->isVisible() &&
+                                                    !other->isAncestorOf(field) && !Popup::covers(other)) {
+                const auto common = place & placeOf(other);
+                covered += qint64(weight) * common.width() * common.height();
+            }
+        if (covered < least) {
+            least = covered;
+            best = corner;
+        }
+    }
+    if (least == LLONG_MAX)
+        placePopup(tip, field);
+    else
+        tip->move(best);
+    tip->show();
+    Popup::raiseNote(tip, field);
+}
+
+QWidget *focusTarget(QWidget *field)
+{
+    while (field->focusProxy())
+        field = field->focusProxy();
+    return field;
+}
+
+// Lives as long as the field's value stands refused, or nobody has come back to one that was refused as it was left.
+class FieldError : public QObject
+{
+    Q_OBJECT
+
+public:
+    FieldError(QWidget *field, const QString &reason, bool isLeft)
+        : QObject(field)
+        , reason(reason)
+        , isAfterLeaving(isLeft)
+        , field(field)
+        , rejectedText(textOf(field))
+    {
+        // Fields name their value as their user property.
+        const auto changed = field->metaObject()->userProperty().notifySignal();
+        if (changed.isValid())
+            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+        if (isLeft)
+            return;
+        tip = makeTip(field, Language::text(reason));
+        setError(field, true);
+        field->installEventFilter(this);
+        focusTarget(field)->installEventFilter(this);
+    }
+    ~FieldError() override { delete tip; }
+
+    static FieldError *of(const QWidget *field)
+    {
+        return field->findChild<FieldError *>({}, Qt::FindDirectChildrenOnly);
+    }
+
+    void show() { showTip(tip, field); }
+
+    QString reason;
+    std::function<QString()> restore;
+    const bool isAfterLeaving;
+    bool isReturnedTo = false; // shown by returnToLeft(): the hotel may still tell a better reason
+
+public Q_SLOTS:
+    void lift()
+    {
+        if (isAfterLeaving && textOf(field) == rejectedText) // such as the hour of another day
+            return;
+        setError(field, false);
+        delete tip;
+        setParent(nullptr);
+        deleteLater();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (!tip) // lifted by now
+            return false;
+        if (event->type() == QEvent::FocusIn)
+            show();
+        else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
+            tip->hide();
+        return false;
+    }
+
+private:
+    static QString textOf(const QWidget *field) { return field->property("text").toString(); }
+
+    QPointer<QWidget> field;
+    const QString rejectedText;
+    QPointer<QLabel> tip;
+};
+
+// A remark goes when its field is left for another screen, typed anew or pressed again.
+class FieldHint : public QObject
+{
+public:
+    FieldHint(QWidget *field, QWidget *tip)
+        : QObject(tip)
+    {
+        // Other filters would hear twice of the key that is on its way.
+        const auto watch = [this, field = QPointer(field)] {
+            if (!field || !field->isVisible()) // gone with the key that left it
+                return parent()->deleteLater();
+            for (QWidget *typed = field; typed; typed = typed->focusProxy())
+                typed->installEventFilter(this);
+        };
+        QMetaObject::invokeMethod(this, watch, Qt::QueuedConnection);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress ||
+            event->type() == QEvent::MouseButtonPress)
+            parent()->deleteLater();
+        return false;
+    }
+};
+
+} // namespace
+
+static void clearErrors(QWidget *field, bool isLeftToo)
+{
+    // Also of a part of it, such as the day beside an hour.
+    for (auto *refusal : field->findChildren<FieldError *>()) {
+        auto *refused = static_cast<QWidget *>(refusal->parent());
+        if (!isLeftToo && (refusal->isAfterLeaving || !Control::inputError(refused).isEmpty()))
+            continue;
+        setError(refused, false);
+        delete refusal;
+    }
+}
+
+void clearFieldError(QWidget *field) { clearErrors(field, true); }
+void clearValueError(QWidget *field) { clearErrors(field, false); }
+
+static QPointer<QLabel> lastHint;
+static QPointer<QWidget> hintedField;
+
+bool rejectField(QWidget *field, const QString &reason)
+{
+    TypeAhead::discardQueue(field);
+    if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
+        delete lastHint; // says the same, or will when that one's turn comes
+    clearFieldError(field);
+    field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
+    auto *refusal = new FieldError(field, reason, false);
+    if (auto *text = focusTarget(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
+        selectText(text);
+    for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent))
+            area->ensureWidgetVisible(field);
+    if (field->hasFocus())
+        refusal->show();
+    return false;
+}
+
+void showFieldHint(QWidget *field, const QString &text)
+{
+    if (text.isEmpty() && hintedField != field)
+        return;
+    delete lastHint;
+    auto *refusal = FieldError::of(field);
+    if (refusal && refusal->isAfterLeaving && !text.isEmpty())
+        refusal->reason = text;
+    if (text.isEmpty() || !field->isVisible())
+        return;
+    if (field->property("error").toBool()) { // whose refusal says why already, unless the hotel knows better
+        if (refusal && refusal->isReturnedTo && field->hasFocus())
+            rejectField(field, text);
+        return;
+    }
+    hintedField = field;
+    lastHint = makeTip(field, text);
+    showTip(lastHint, field);
+    new FieldHint(field, lastHint);
+    QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
+}
+
+void rejectLeftField(QWidget *field, const QString &reason, const std::function<QString()> &restore)
+{
+    clearFieldError(field);
+    showFieldHint(field, reason);
+    (new FieldError(field, reason, true))->restore = restore;
+}
+
+void markInvalid(QWidget *field, const QString &reason)
+{
+    clearFieldError(field);
+    showFieldHint(field, reason);
+    new FieldError(field, reason, false);
+}
+
+QString fieldError(const QWidget *field)
+{
+    const auto *refusal = FieldError::of(field);
+    return refusal && refusal->isAfterLeaving ? refusal->reason : Control::inputError(field);
+}
+
+static const Step *stepOf(const QWidget *field)
+{
+    while (field && !qobject_cast<const Step *>(field))
+        field = field->parentWidget();
+    return static_cast<const Step *>(field);
+}
+
+// The first field that has such a reason and can be gone to: not one in a list that has closed.
+static QWidget *firstFieldWith(QWidget *part, QString (*reasonOf)(const QWidget *))
+{
+    const auto fields = part->findChildren<QWidget *>() << part;
+    const auto first = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
+        const auto *step = stepOf(field);
+        return !reasonOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
+    });
+    return first == fields.end() ? nullptr : *first;
+}
+
+QString findInputError(QWidget *part)
+{
+    const auto *field = firstFieldWith(part, Control::inputError);
+    return field ? Control::inputError(field) : QString();
+}
+
+bool focusInvalidField(QWidget *part)
+{
+    auto *field = firstFieldWith(part, fieldError);
+    if (!field)
+        return false;
+    auto reason = fieldError(field);
+    const auto *refusal = FieldError::of(field);
+    const auto restore = refusal ? refusal->restore : nullptr;
+    if (stepOf(field) && !field->isVisible())
+        StepContainer::of(field)->showStepOf(field); // which may show its record anew
+    if (restore)
+        reason = restore();
+    rejectField(field, reason);
+    if (auto *shown = FieldError::of(field))
+        shown->isReturnedTo = true;
+    return true;
+}
+
+bool checkFields(const QList<FieldCheck> &fields)
+{
+    for (const auto &[field, valid, reason] : fields) {
+        if (!valid)
+            return rejectField(field, reason);
+        clearValueError(field);
+    }
+    return true;
+}
+
+#include "field_error.moc"

@@ -1,0 +1,208 @@
+#include "ui/grids/auto_save_sheet.h"
+
+#include "base/text/language.h"
+#include "ui/forms/field_error.h"
+#include "ui/theme/texts.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+
+// The rows as they are shown. What is typed goes to the store, which tells what to show.
+class AutoSaveModel : public RecordModel
+{
+public:
+    explicit AutoSaveModel(const AutoSaveSheet::Table &table)
+        : table(table)
+    {
+        identity = table.identity;
+        setColumns(table.nameColumns + table.valueColumns);
+    }
+
+    bool isValueCell(const QModelIndex &cell) const
+    {
+        return cell.isValid() && cell.column() >= table.nameColumns.size();
+    }
+    const QByteArray &field(const QModelIndex &cell) const { return columns[cell.column()].field; }
+
+    Qt::ItemFlags flags(const QModelIndex &cell) const override
+    {
+        auto flags = RecordModel::flags(cell) & ~Qt::ItemIsEditable;
+        if (!isValueCell(cell))
+            return flags;
+        const auto &figures = row(cell.row());
+        const bool isTyped = (!table.editorFor || !table.editorFor(figures, field(cell))) &&
+                             (!table.lockReason || table.lockReason(figures, field(cell)).isEmpty());
+        return isTyped ? flags | Qt::ItemIsEditable : flags;
+    }
+
+    QVariant data(const QModelIndex &cell, int role) const override
+    {
+        if (isValueCell(cell) && role == Qt::TextAlignmentRole)
+            return int(Qt::AlignRight | Qt::AlignVCenter);
+        if (isValueCell(cell) && role == Qt::BackgroundRole && store && store->isPending(row(cell.row()), field(cell)))
+            return QBrush(Theme::colour(Theme::WarningPale));
+        return RecordModel::data(cell, role);
+    }
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        return orientation == Qt::Horizontal && role == Qt::TextAlignmentRole && section >= table.nameColumns.size()
+                   ? QVariant(int(Qt::AlignRight | Qt::AlignVCenter))
+                   : RecordModel::headerData(section, orientation, role);
+    }
+
+    // Nothing is zero.
+    bool setData(const QModelIndex &cell, const QVariant &value, int role) override
+    {
+        if (role != Qt::EditRole || !isValueCell(cell) || !store || (value.toDouble() < 0 && !table.allowsNegative))
+            return false;
+        auto changed = row(cell.row());
+        const auto before = ::value(changed, field(cell));
+        setCellValue(changed, field(cell), value.toDouble());
+        if (before != ::value(changed, field(cell)))
+            store->set({store->sheet, changed, field(cell), nameOf(changed, field(cell))});
+        return true;
+    }
+
+    // Rows keep figures as texts or as numbers.
+    void setCellValue(QVariant &row, const QByteArray &field, double figure) const
+    {
+        const auto text = formatAmount(Num(figure).toString(), table.amountFormat);
+        ::setValue(row, field, isNumber(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
+    }
+
+    QString nameOf(const QVariant &row, const QByteArray &field) const
+    {
+        QStringList name;
+        for (int column = int(table.nameColumns.size()) - 1; column >= 0 && name.isEmpty(); --column)
+            if (!table.nameColumns[column].text) // and no sum
+                name += text(row, column);
+        for (const auto &column : table.valueColumns)
+            if (column.field == field)
+                name += captionText(column.title);
+        return name.join(u' ');
+    }
+
+    const AutoSaveSheet::Table table;
+    CellStore *store = nullptr;
+};
+
+static QList<int> widthsOf(const QList<GridColumn> &columns)
+{
+    QList<int> widths;
+    for (const auto &column : columns)
+        widths += column.width;
+    return widths;
+}
+
+AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
+    : SheetTable(new AutoSaveModel(table), widthsOf(table.nameColumns), parent)
+    , cells(static_cast<AutoSaveModel *>(model()))
+{
+    cells->setParent(this);
+    amountFormat = table.amountFormat;
+    enterDirection = table.enterDirection;
+    connect(this, &SheetTable::editRejected, this, &AutoSaveSheet::openEditorOrExplain);
+    connect(cells, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
+    connect(cells, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
+    if (fixedColumns)
+        connect(fixedColumns, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+            if (focusInvalidField(viewport()))
+                return;
+            const int column = std::max(currentIndex().column(), int(cells->table.nameColumns.size()));
+            setCurrentIndex(cells->index(cell.row(), column));
+            setFocus();
+        });
+}
+
+void AutoSaveSheet::load(const QString &sheet)
+{
+    requestedSheet = sheet;
+    // Nobody shall take the figures of the former one for those of this one.
+    if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
+        showStore(nullptr);
+    const auto next = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
+                                    cells->table.isRecordPerRow);
+    cells->table.source(
+        sheet, Callback<Container>(this, latest([=, this, at = next->currentVersion()](const Container &answer) {
+                                       const auto show = [=, this] {
+                                           next->load(answer.results, at);
+                                           showStore(next);
+                                       };
+                                       // An open field would be lost with its row.
+                                       if (state() == EditingState && (store == next || !isInvalidCellOpen(this)))
+                                           showAfterTyping = show;
+                                       else
+                                           show();
+                                   })));
+}
+
+void AutoSaveSheet::reload()
+{
+    if (!requestedSheet.isNull())
+        load(requestedSheet);
+}
+
+void AutoSaveSheet::clear()
+{
+    latest.discardPending();
+    requestedSheet.clear();
+    showStore(nullptr);
+}
+
+void AutoSaveSheet::showStore(const std::shared_ptr<CellStore> &next)
+{
+    if (const auto cell = currentIndex(); cell.isValid())
+        lastCell = {cells->row(cell.row()), cell.column()};
+    const int top = verticalScrollBar()->value();
+    if (store != next) {
+        if (store)
+            store->disconnect(this);
+        if (next) {
+            connect(next.get(), &CellStore::changed, this, [this](const QVariant &row, const QByteArray &field) {
+                if (const int at = cells->find(row); at >= 0)
+                    cells->setValue(at, field, value(row, field));
+            });
+            connect(next.get(), &CellStore::outcomeUnknown, this, &AutoSaveSheet::reload);
+        }
+        store = next;
+        cells->store = next.get();
+    }
+    cells->setRows(store ? store->rowsWithPending() : QVariantList());
+    if (const int at = std::max(0, cells->find(lastCell.first)); lastCell.first.isValid() && at < cells->rowCount())
+        setCurrentIndex(cells->index(at, lastCell.second));
+    else
+        selectFirst();
+    verticalScrollBar()->setValue(top);
+}
+
+QVariantList AutoSaveSheet::rows() const { return cells->rows(); }
+
+void AutoSaveSheet::set(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
+{
+    auto changed = row;
+    cells->setCellValue(changed, field, figure);
+    CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
+                  cells->table.isRecordPerRow)
+        ->set({sheet, changed, field, cells->nameOf(row, field)});
+}
+
+void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &go) { store ? store->notifyWhenSaved(go) : go({}); }
+
+void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    SheetTable::closeEditor(editor, hint);
+    if (const auto show = std::exchange(showAfterTyping, {}))
+        show();
+}
+
+void AutoSaveSheet::openEditorOrExplain(const QModelIndex &cell)
+{
+    const auto &row = cells->row(cell.row());
+    const auto field = cells->field(cell);
+    if (const auto open = cells->table.editorFor ? cells->table.editorFor(row, field) : nullptr)
+        runCatchingErrors(open);
+    else if (const auto reason = cells->table.lockReason ? cells->table.lockReason(row, field) : QString();
+             !reason.isEmpty())
+        showFieldHint(this, Language::text(reason));
+}

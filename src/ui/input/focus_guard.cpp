@@ -1,0 +1,44 @@
+#include "ui/input/focus_guard.h"
+
+#include "base/user_action.h"
+#include "ui/panels/popup.h"
+
+#include <QApplication>
+#include <QWindow>
+
+FocusGuard::FocusGuard()
+{
+    QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *now) {
+        if (UserAction::current().isLast())
+            userFocus = now;
+    });
+}
+
+void FocusGuard::beginUserAction()
+{
+    UserAction::begin();
+    userFocus = QApplication::focusWidget();
+}
+
+bool FocusGuard::restoreFocus(QWidget *field) const
+{
+    auto *next = QApplication::focusWidget();
+    if (field != userFocus || !next || next == field || next->window() != field->window() || !field->isVisible() ||
+        !field->isEnabled() || !Popup::isReachable(field))
+        return false;
+    const bool mayGo = UserAction::current().isLast();
+    if (mayGo && !Popup::covers(next))
+        return false;
+    if (mayGo)
+        Popup::focusAfterClose(next);
+    field->setFocus(Qt::NoFocusReason);
+    // Chinese is written where Qt has just told that the focus is.
+    QMetaObject::invokeMethod(
+        field,
+        [field] {
+            if (field->hasFocus())
+                Q_EMIT field->window()->windowHandle()->focusObjectChanged(field);
+        },
+        Qt::QueuedConnection);
+    return true;
+}

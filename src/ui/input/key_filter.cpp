@@ -1,0 +1,136 @@
+#include "ui/input/key_filter.h"
+
+#include "ui/input/type_ahead.h"
+#include "ui/panels/popup.h"
+#include "ui/panels/toast.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+// Longer than between two keys of one text.
+static constexpr qint64 maxKeyInterval = 1500;
+
+qint64 KeyFilter::now()
+{
+    static const auto clock = [] {
+        QElapsedTimer started;
+        started.start();
+        return started;
+    }();
+    return clock.elapsed();
+}
+
+void KeyFilter::rejectTyping(const QString &why, std::chrono::milliseconds until)
+{
+    isActive = true;
+    isFieldRejection = why.isEmpty();
+    requiredIdleTime = until.count();
+    if (!why.isEmpty()) {
+        showToast(why, ToastKind::Error);
+        toast = currentToast();
+    }
+}
+
+void KeyFilter::stopRejecting()
+{
+    isActive = false;
+    delete toast;
+}
+
+bool KeyFilter::rejects(const QKeyEvent &key) const
+{
+    // Whoever selects what a field has refused has seen it, and types it anew.
+    const bool isAnew = key.key() == Qt::Key_Escape || (isFieldRejection && key.matches(QKeySequence::SelectAll));
+    return isRejecting() && !isAnew;
+}
+
+bool KeyFilter::filterKeyPress(const QKeyEvent &key)
+{
+    const bool goes = rejects(key);
+    idleBeforeKey = now() - lastKeyTime;
+    if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
+        recordTyping();
+    isActive = goes;
+    return goes;
+}
+
+// A question may also come to who was waiting.
+bool KeyFilter::isNewPanelUnread(qint64 rested)
+{
+    const auto since = Popup::unreadDuration();
+    if (!since)
+        return false;
+    const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+    if (rested < TypeAhead::shortTypingPause.count() || (isQuestion && *since < TypeAhead::shortTypingPause))
+        return true;
+    Popup::markRead();
+    return false;
+}
+
+void KeyFilter::addPaymentForm(QWidget *form)
+{
+    if (!formShownAt.contains(form))
+        QObject::connect(form, &QObject::destroyed, [this, form] { formShownAt.remove(form); });
+    formShownAt[form] = now();
+}
+
+void KeyFilter::recordFormShown(const QObject *form)
+{
+    if (const auto known = formShownAt.find(form); known != formShownAt.end())
+        *known = now();
+}
+
+bool KeyFilter::isBeforeFormShown(const QWidget *place, qint64 pressedAt) const
+{
+    for (; place; place = place->parentWidget())
+        if (formShownAt.value(place, pressedAt) > pressedAt)
+            return true;
+    return false;
+}
+
+void KeyFilter::addAmountField(QWidget *field)
+{
+    amountFields.insert(field);
+    QObject::connect(field, &QObject::destroyed, [this, field] { amountFields.remove(field); });
+}
+
+// Whatever is typed behind it, "35 706" is no number.
+void KeyFilter::invalidateAmount(QWidget *field) const
+{
+    auto *number = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
+    if (!number || number->isReadOnly() || number->hasSelectedText() || number->text().isEmpty())
+        return;
+    number->end(false);
+    number->insert(" ");
+}
+
+// A capital or a correction doesn't end a text.
+static bool continuesText(const QKeyEvent &key)
+{
+    static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
+                                     Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
+    const auto text = key.text();
+    return (!text.isEmpty() && text[0].isPrint()) ||
+           std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
+}
+
+bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt)
+{
+    // A dialog may hand on to its first field what is typed on its button.
+    if (!continuesText(key) || qobject_cast<QAbstractButton *>(field)) {
+        textStartField = nullptr;
+        return false;
+    }
+    if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyInterval)
+        textStartField = nullptr;
+    // In a list the first key opens the cell, and the others go on there.
+    const auto *list = qobject_cast<QAbstractItemView *>(textStartField);
+    if (!textStartField || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
+        textStartField = field;
+    return textStartField != field && isAmountField(field);
+}

@@ -1,0 +1,149 @@
+#include "ui/input/queued_click.h"
+
+#include "ui/input/double_click_filter.h"
+#include "ui/panels/drop_down.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMouseEvent>
+#include <QScopedValueRollback>
+
+static constexpr auto immediateClickProperty = "clickedAtOnce";
+
+static bool isReplayingClick = false;
+
+bool isClicking() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
+
+void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
+
+// A button that leads to another step by now is another one; one with a name stays the same, whatever it counts.
+static QString itemKeyAt(const QWidget *widget, QPoint place)
+{
+    if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+        return button->objectName().isEmpty() ? button->text() : button->objectName();
+    for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
+        if (const auto *things = dynamic_cast<const ItemKeyProvider *>(view))
+            return things->itemKeyAt(place);
+    return {};
+}
+
+QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
+                         const std::function<bool(const DropDown &list)> &isLeft)
+    : widget(DropDown::clickTarget(press.globalPosition().toPoint(), isLeft))
+    , pressPosition(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
+    , releasePosition(pressPosition)
+    , button(press.button())
+    , modifiers(press.modifiers())
+    , pressedAt(press.timestamp())
+{
+    if (widget)
+        itemKey = itemKeyAt(widget, pressPosition.toPoint());
+    isSameTarget = before && widget == before->widget && itemKey == before->itemKey;
+    isOpenedByPrevious = isSameTarget && (before->isDouble || before->isOpenedByPrevious);
+}
+
+bool QueuedClick::isCoveredByList() const
+{
+    return QApplication::widgetAt(widget->mapToGlobal(pressPosition).toPoint()) != widget;
+}
+
+bool QueuedClick::isExemptFromQueue() const
+{
+    if (!widget || QApplication::activePopupWidget() || widget->window()->windowType() == Qt::Tool)
+        return true;
+    const auto *panel = widget.data();
+    while (panel && !panel->property(immediateClickProperty).toBool())
+        panel = panel->parentWidget();
+    return panel;
+}
+
+bool QueuedClick::isOnButton(const char *textKey) const
+{
+    return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
+}
+
+// As Qt finds it for a press.
+QWidget *QueuedClick::focusTarget() const
+{
+    for (auto *place = widget.data(); place; place = place->isWindow() ? nullptr : place->parentWidget()) {
+        auto *field = place;
+        while (field->focusProxy())
+            field = field->focusProxy();
+        if (place->isEnabled() && place->focusPolicy() & field->focusPolicy() & Qt::ClickFocus)
+            return place;
+        if (field->hasFocus())
+            return field;
+    }
+    return nullptr;
+}
+
+bool QueuedClick::isOnInput() const
+{
+    const auto *field = focusTarget();
+    const auto *button = qobject_cast<const QAbstractButton *>(field);
+    return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
+}
+
+bool QueuedClick::isRepeated(bool isAtWork) const
+{
+    if (qobject_cast<QAbstractButton *>(widget))
+        return isSameTarget && !DoubleClickFilter::acceptsDoubleClick(widget);
+    return isSameTarget && (isOpenedByPrevious || isAtWork);
+}
+
+bool QueuedClick::opensSelectedItem() const
+{
+    return isSameTarget && !isOpenedByPrevious && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
+}
+
+void QueuedClick::release(const QMouseEvent &event)
+{
+    isReleased = true;
+    if (widget)
+        releasePosition = widget->mapFromGlobal(event.globalPosition());
+}
+
+QString QueuedClick::buttonText() const
+{
+    const auto *field = qobject_cast<const QAbstractButton *>(widget);
+    return field ? field->text().remove(u'&') : QString();
+}
+
+bool QueuedClick::isTargetUnchanged() const
+{
+    if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::covers(widget))
+        return false;
+    // A list knows by itself which of its rows was pressed before.
+    return (isDouble && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
+           itemKeyAt(widget, pressPosition.toPoint()) == itemKey;
+}
+
+void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF place) const
+{
+    if (!widget)
+        return;
+    const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
+    QMouseEvent event(type, place, widget->mapToGlobal(place), type == QEvent::MouseMove ? Qt::NoButton : button, held,
+                      modifiers);
+    event.setTimestamp(pressedAt); // by which Qt knows the second press of a double click
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+// It goes past whatever has opened above the place meanwhile, such as a list, which closes by it.
+void QueuedClick::replay() const
+{
+    const QScopedValueRollback isAtWork(isReplayingClick, true);
+    if (auto *field = focusTarget(); field && !field->hasFocus())
+        field->setFocus(Qt::MouseFocusReason);
+    sendMouseEvent(isDouble ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, pressPosition);
+    if (releasePosition != pressPosition)
+        sendMouseEvent(QEvent::MouseMove, releasePosition);
+    sendMouseEvent(QEvent::MouseButtonRelease, releasePosition);
+    if (widget && button == Qt::RightButton) {
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, releasePosition.toPoint(),
+                               widget->mapToGlobal(releasePosition.toPoint()), modifiers);
+        QCoreApplication::sendEvent(widget, &menu);
+    }
+}

@@ -1,0 +1,93 @@
+#include "ui/input/scan_detector.h"
+
+#include "ui/input/key_filter.h"
+#include "ui/panels/popup.h"
+
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+static constexpr qint64 maxScanInterval = 60;
+static constexpr int minCodeLength = 10;
+
+// Where a number is counted up and down, its text stands within.
+static QLineEdit *textOf(QWidget *field)
+{
+    auto *counter = qobject_cast<QAbstractSpinBox *>(field);
+    return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
+}
+
+ScanDetector::ScanDetector(std::function<void(const QString &code)> whole)
+    : codeScanned(std::move(whole))
+{
+    endTimer.setSingleShot(true);
+    endTimer.setInterval(int(2 * maxScanInterval));
+    endTimer.callOnTimeout([this] { finish(); });
+}
+
+void ScanDetector::addField(QLineEdit *field, QWidget *before)
+{
+    fields.removeIf([](const auto &known) { return !known.first; });
+    fields.append({field, before});
+}
+
+bool ScanDetector::isScanField(const QWidget *field) const
+{
+    return std::any_of(fields.begin(), fields.end(), [field](const auto &known) {
+        return field &&
+               (known.first == field || known.second == field || (known.second && known.second->isAncestorOf(field)));
+    });
+}
+
+bool ScanDetector::enterCode(const QString &code) const
+{
+    for (const auto &[field, before] : fields)
+        if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
+            field->setText(code);
+            field->setFocus(Qt::OtherFocusReason);
+            return true;
+        }
+    return false;
+}
+
+bool ScanDetector::detectCode(const QKeyEvent &key)
+{
+    const auto text = key.text();
+    const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
+    const auto at = qint64(key.timestamp());
+    if (!isDigit || at - scan.lastDigitTime > maxScanInterval)
+        finish();
+    if (!isDigit)
+        return false;
+    if (scan.digits.isEmpty()) {
+        scan.startTime = KeyFilter::now();
+        scan.field = textOf(QApplication::focusWidget());
+        scan.textBefore = scan.field ? scan.field->text() : QString();
+    }
+    scan.digits += text;
+    scan.lastDigitTime = at;
+    return scan.digits.size() == minCodeLength;
+}
+
+bool ScanDetector::isCapturing()
+{
+    if (scan.isCode)
+        endTimer.start();
+    return scan.isCode;
+}
+
+void ScanDetector::restoreField() const
+{
+    if (!scan.field || scan.field->text() == scan.textBefore)
+        return;
+    scan.field->selectAll();
+    scan.field->insert(scan.textBefore); // as typed: "38o" is no number that the program shows
+}
+
+void ScanDetector::finish()
+{
+    endTimer.stop();
+    if (const auto ended = std::exchange(scan, {}); ended.isCode)
+        codeScanned(ended.digits);
+}

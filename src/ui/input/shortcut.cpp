@@ -1,0 +1,116 @@
+#include "ui/input/shortcut.h"
+
+#include "base/callback.h"
+#include "ui/panels/popup.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QHelpEvent>
+#include <QShortcut>
+#include <QToolTip>
+
+// A short key moves no focus. What is typed in the cell of a list or a sheet counts before it acts.
+static void commitCellEditor()
+{
+    auto *field = QApplication::focusWidget();
+    for (auto *around = field ? field->parentWidget() : nullptr; around; around = around->parentWidget())
+        if (auto *cells = qobject_cast<QAbstractItemView *>(around))
+            return cells->setFocus();
+}
+
+static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler,
+                        Qt::ShortcutContext context)
+{
+    auto *key = new QShortcut(keys, where);
+    key->setContext(context);
+    key->setAutoRepeat(false);
+    QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] {
+        commitCellEditor();
+        runCatchingErrors(handler);
+    });
+    const auto update = [key, where] { key->setEnabled(!Popup::covers(where)); };
+    Popup::onPanelsChanged(key, update);
+    update();
+}
+
+void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
+{
+    addShortcut(where, keys, std::move(handler), Qt::WindowShortcut);
+}
+
+namespace {
+
+// Adds the key to the tip when that shows, whatever set or translated it.
+class ShortcutToolTip : public QObject
+{
+public:
+    ShortcutToolTip(QAbstractButton *button, const QKeySequence &keys)
+        : QObject(button)
+        , button(button)
+        , keys(keys.toString(QKeySequence::NativeText))
+    {
+        button->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::ToolTip)
+            return false;
+        const auto name = button->toolTip().isEmpty() ? button->text().remove(u'&') : button->toolTip();
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), name + QStringLiteral("  (%1)").arg(keys),
+                           button);
+        return true;
+    }
+
+private:
+    QAbstractButton *button;
+    QString keys;
+};
+
+} // namespace
+
+void bindShortcut(QAbstractButton *button, const QKeySequence &keys)
+{
+    bindShortcut(button, keys, [button] { button->click(); });
+    showShortcutInToolTip(button, keys);
+}
+
+void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys)
+{
+    const auto press = [button] {
+        if (button->isVisible())
+            button->click();
+    };
+    addShortcut(row, keys, press, Qt::WidgetWithChildrenShortcut);
+    showShortcutInToolTip(button, keys);
+}
+
+QKeySequence withAlt(const QKeySequence &keys)
+{
+    const auto key = keys[0].toCombined();
+    return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
+}
+
+void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys) { new ShortcutToolTip(button, keys); }
+
+QString disabledActionName(QKeyCombination key)
+{
+    const auto written = QKeySequence(key).toString(QKeySequence::NativeText);
+    const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
+    // Fields have keys of their own, such as those that copy.
+    auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : written;
+    const auto *window = QApplication::activeWindow();
+    const auto all = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
+    for (const auto *shortcut : all) {
+        const auto *where = qobject_cast<QWidget *>(shortcut->parent());
+        if (shortcut->key() != QKeySequence(key) || !where || !where->isVisible())
+            continue;
+        if (shortcut->isEnabled() && where->isEnabled())
+            return {};
+        const auto *button = qobject_cast<const QAbstractButton *>(where);
+        name = button ? button->text().remove(u'&') : written;
+    }
+    return name;
+}

@@ -1,0 +1,84 @@
+#include "ui/panels/toast.h"
+
+#include "ui/panels/popup.h"
+#include "ui/theme/theme.h"
+
+#include <QAbstractButton>
+#include <QEvent>
+#include <QLabel>
+#include <QPointer>
+#include <QTimer>
+
+static QPointer<QWidget> toastBoundary;
+
+void keepToastsAbove(QWidget *widget) { toastBoundary = widget; }
+
+namespace {
+
+class Toast : public QLabel
+{
+public:
+    Toast(const QString &text, QWidget *window)
+        : QLabel(text, window)
+    {
+        if (toastBoundary)
+            toastBoundary->installEventFilter(this); // it may come while this is there
+    }
+    // Beside the buttons of most screens, above what has to be answered.
+    void place()
+    {
+        const int taken = toastBoundary && toastBoundary->isVisible() ? toastBoundary->height() : 0;
+        const int top = parentWidget()->height() - taken - height() - Theme::size(16);
+        move(aboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
+    }
+
+private:
+    // One of those that stand there may be pressed next.
+    QRect aboveButtons(QRect place) const
+    {
+        const auto *window = parentWidget();
+        const auto buttons = window->findChildren<QAbstractButton *>();
+        const auto isCovered = [&](const QAbstractButton *button) {
+            const QRect common = QRect(button->mapTo(window, QPoint()), button->size()) & place;
+            return button->isVisible() && !common.isEmpty() && window->childAt(common.center()) == button;
+        };
+        for (int row = 0; row < 3; ++row)
+            for (const auto *button : buttons)
+                if (isCovered(button))
+                    place.moveBottom(button->mapTo(window, QPoint()).y() - Theme::size(Theme::Gap / 2));
+        return place;
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
+            place();
+        return false;
+    }
+};
+
+QPointer<Toast> last;
+
+} // namespace
+
+QWidget *currentToast() { return last; }
+
+void hideToast() { delete last; }
+
+void showToast(const QString &text, ToastKind kind)
+{
+    hideToast();
+    const bool isFault = kind == ToastKind::Error;
+    auto *window = Popup::applicationWindow();
+    if (!window)
+        return;
+    last = new Toast(text, window);
+    setLook(last, isFault ? "passingFault" : "passing");
+    last->setWordWrap(last->sizeHint().width() > window->width() / 2);
+    last->setAttribute(Qt::WA_TransparentForMouseEvents);
+    last->adjustSize();
+    last->place();
+    last->show();
+    if (kind != ToastKind::InProgress)
+        QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
+}

@@ -1,0 +1,209 @@
+#include "app/police_reporting.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "device/police_report_queue.h"
+#include "hotel/calls/pending_task.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/login_util.h"
+#include "hotel/staff/session.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
+#include "other_process.h"
+#include "peers/device_fixture.h"
+#include "practice_hotel.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "remote/service.h"
+
+#include <QLabel>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+class PoliceReportingTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    QWidget window;
+
+    static void logIn(int hotel)
+    {
+        UserDto answer;
+        answer.user.emplace().code = "AMY";
+        answer.hotel.emplace().id = hotel;
+        answer.hotelGroup.emplace().id = 2;
+        UserManager::clearUserManager();
+        UserManager::setToken("t");
+        UserManager::logIn(answer);
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        window.resize(1024, 768);
+        window.show();
+        new NoticeBar(&window);
+        PoliceReporting::start();
+    }
+
+    // A new login stands for a new start of the program: it knows only what was kept.
+    void pendingReportsSurviveRestart()
+    {
+        DeviceChannel::commandInterval = std::chrono::milliseconds(20);
+        const auto devices = startDevices(folder.filePath("reports"), "fserver_ps");
+        devices->setSimulatedState(IntSocketUtil::POLICE, "off");
+        const auto *queue = PoliceReportQueue::instance();
+
+        logIn(9);
+        FMasterDto guest;
+        guest.masterBase.id = 1001;
+        guest.masterBase.rmno = "302";
+        guest.masterBase.arr = guest.masterGuest.birth = QDateTime::currentDateTime();
+        guest.masterGuest.name = "周敏";
+        guest.masterGuest.idNo = "990101199005170220";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        QTRY_VERIFY(!devices->receivedCommands.isEmpty());
+        QTest::qWait(50);
+
+        logIn(8);
+        QCOMPARE(queue->pendingCount(), 0);
+
+        // One that goes wrong isn't lost either.
+        devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
+        QSignalSpy refused(queue, &PoliceReportQueue::rejected);
+        logIn(9);
+        QTRY_COMPARE(refused.size(), 2);
+        QVERIFY(NoticeBar::hasNotice("police device checkout1001"));
+        auto earlier = refused.first().first().value<PoliceReport>();
+        earlier.name = "周民"; // corrected since
+        MasterUtil::discardPoliceReport(earlier);
+
+        devices->setSimulatedState(IntSocketUtil::POLICE, "works");
+        devices->receivedCommands.clear();
+        logIn(9);
+        QTRY_COMPARE(devices->receivedCommands.size(), 2);
+        QVERIFY(devices->receivedCommands[0].startsWith("210|A|checkin|1001|周敏|"));
+        QVERIFY(devices->receivedCommands[1].startsWith("210|A|checkout|1001|周敏|"));
+        QTRY_VERIFY(PendingTask::all("police/machine").isEmpty());
+        QVERIFY(!NoticeBar::hasNotice("police device checkin1001") &&
+                !NoticeBar::hasNotice("police device checkout1001"));
+
+        // The user gives up one that goes wrong once more.
+        devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        QTRY_COMPARE(refused.size(), 3);
+        QCOMPARE(PendingTask::all("police/machine").size(), 1);
+        MasterUtil::discardPoliceReport(refused.last().first().value<PoliceReport>());
+        QVERIFY(PendingTask::all("police/machine").isEmpty());
+
+        // Or the guest is reported again, from another room by then.
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTRY_COMPARE(refused.size(), 4);
+        devices->setSimulatedState(IntSocketUtil::POLICE, "works");
+        guest.masterBase.rmno = "303";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTRY_VERIFY(PendingTask::all("police/machine").isEmpty());
+    }
+
+    // Another hotel has its own police system.
+    void pendingReportsWaitForTheirHotel()
+    {
+        PracticeDevices devices(folder.filePath("others"));
+        QVERIFY(devices.listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_ps", "127.0.0.1:9");
+        logIn(9);
+        FMasterDto guest;
+        guest.masterBase.id = 1002;
+        guest.masterGuest.idNo = "990101199005170220";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTest::qWait(30);
+        EventLocator::dispatchEvent(EventTypes::LOGOUT);
+        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        logIn(8);
+        QTest::qWait(300);
+        QCOMPARE(devices.receivedCommands, QStringList());
+        // Another program was about to send it, and ends.
+        OtherProcess other;
+        other.claimPendingTasks("police/machine");
+        const auto usual = std::exchange(PendingTask::retryAfter, std::chrono::milliseconds(50));
+        logIn(9);
+        QTest::qWait(200);
+        QCOMPARE(devices.receivedCommands, QStringList());
+        other.terminate();
+        QTRY_COMPARE(devices.receivedCommands.size(), 1);
+        PendingTask::retryAfter = usual;
+    }
+
+    void serverIsNotifiedOfReportsLater()
+    {
+        PracticeHotel hotel(folder.filePath("hotel.db"));
+        QVERIFY(hotel.listen(0));
+        RemoteConn::url = hotel.address();
+        RemoteConn::setEndpoint(hotel.address() + "varomivo/messagebroker/amf");
+        const auto enter = [this] {
+            bool inside = false;
+            LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+            QTRY_VERIFY(inside);
+        };
+        const auto waiting = [] { return PendingTask::all("police/server").size(); };
+        enter();
+        bool isBroken = false;
+        Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
+                       {this, [&](const Http::Response &) { isBroken = true; }});
+        QTRY_VERIFY(isBroken);
+        PoliceReporting::queueReport("CHECKIN", 1001)();
+        const auto note = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
+        const auto isTold = [&] {
+            const auto labels = window.findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(),
+                               [&](const QLabel *label) { return label->text().endsWith(note); });
+        };
+        QTRY_VERIFY(isTold());
+        QCOMPARE(waiting(), 1);
+
+        // Who has to give the password again has forgotten nothing.
+        hotel.sessions.clear();
+        QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
+        PoliceReporting::queueReport("GUESTCHGIN", 1001)();
+        QTRY_VERIFY(!lost.isEmpty());
+        QCOMPARE(waiting(), 2);
+
+        UserManager::clearUserManager();
+        hotel.store.run("delete from police_report");
+        enter();
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+        QTRY_COMPARE(waiting(), 0);
+        QVERIFY(!isTold());
+        QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
+
+        // The next user logs in while the hotel is hearing of one. Of a guest who is changed meanwhile it hears again.
+        hotel.store.run("delete from police_report");
+        const auto reports = [&](int stay) {
+            return hotel.store.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
+        };
+        for (const int stay : {1002, 1003}) {
+            bool isSlow = false;
+            Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
+                           {this, [&](const Http::Response &) { isSlow = true; }});
+            QTRY_VERIFY(isSlow);
+            PoliceReporting::queueReport("GUESTCHGIN", stay)();
+            QTRY_COMPARE(reports(stay), 1);
+        }
+        UserManager::clearUserManager();
+        enter();
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+        PoliceReporting::queueReport("GUESTCHGIN", 1003)();
+        QTRY_COMPARE(waiting(), 0);
+        QCOMPARE(reports(1002), 1);
+        QCOMPARE(reports(1003), 2);
+    }
+};
+
+QTEST_MAIN(PoliceReportingTest)
+#include "police_reporting.moc"

@@ -1,0 +1,317 @@
+#include "app/unanswered_requests.h"
+
+#include "app/window/notice_bar.h"
+#include "hotel/calls/pending_task.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/folio/folio_changes.h"
+#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/shared/event_types.h"
+#include "peers/hotel_fixture.h"
+#include "ui/panels/fault_message.h"
+
+#include <QPushButton>
+#include <QTemporaryDir>
+
+// Money was taken, its posting got lost, and the form is gone: nobody pays twice, nor for nothing.
+class UnansweredRequestsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    Num guest;
+    QVariant lastLineBefore; // the last line that was there
+
+    // Each time in a form of its own. Answers why not.
+    std::optional<Fault> postInNewForm(const char *code, double amount, const QString &article = {},
+                                       const QList<Num> &settled = {}, const QDateTime &begun = newTimestamp(),
+                                       const QString &phoneCode = {})
+    {
+        Account line;
+        line.accnt = guest;
+        line.taCode = code;
+        line.arrangeCode = *code == '9' ? "98" : "20";
+        (*code == '9' ? line.pay : line.charge) = amount;
+        line.articleCode = article;
+        line.genDate = begun;
+        // What is sent again later answers here, too.
+        const auto why = std::make_shared<std::optional<Fault>>();
+        const auto isDone = std::make_shared<bool>();
+        Deposits::post(line, {this, [=](Num) { *isDone = true; }},
+                       {this,
+                        [=](const Fault &fault) {
+                            *why = fault;
+                            *isDone = true;
+                        }},
+                       phoneCode, settled);
+        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::businessFault("no answer");
+    }
+    int bookedCount(double amount) const
+    {
+        return hotel->store
+            .cell("select count(*) from account where accnt = ? and pay + charge = ?", {guest.toDouble(), amount})
+            .toInt();
+    }
+    // The hotel has it a moment before the program knows.
+    bool isPaymentDone() const
+    {
+        return PendingRequest::find("payment " + guest.toString()).value_or(PendingRequest()).isDone;
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        // Cash has a code for each stage.
+        hotel->store.run("update code_transaction set code_tag = '2000' where code = '9310'");
+        QVERIFY(fetchCodes());
+        PendingTask::retryAfter = std::chrono::milliseconds(50);
+        PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
+        guest = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+        lastLineBefore = hotel->store.cell("select max(id) from account");
+    }
+
+    // However it arrived, each payment has a voucher of its own.
+    void cleanup()
+    {
+        QCOMPARE(hotel->store
+                     .cell("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
+                           "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
+                           {lastLineBefore})
+                     .toString(),
+                 "");
+    }
+
+    void repeatedPostingAsksForCount()
+    {
+        for (const int times : {1, 2})
+            for (const char *code : {"9000", "2020"}) {
+                const double amount = 550 + times;
+                simulateFailure(*hotel, "saveAccount", "lost");
+                QVERIFY(postInNewForm(code, amount));
+                const auto again = postInNewForm(code, amount);
+                QVERIFY(again);
+                const auto ways = MivoUtil::recoveryActions(*again);
+                QCOMPARE(ways.size(), 2);
+                QVERIFY2(ways[0].first.endsWith(times == 1 ? " 551.00" : " 552.00") && ways[1].first.contains("2 × "),
+                         qPrintable(ways[0].first));
+                const int before = bookedCount(amount);
+                ways[times - 1].second();
+                QTRY_COMPARE(bookedCount(amount), before + times);
+                QTRY_VERIFY(isPaymentDone());
+            }
+    }
+
+    void undeliveredPostingIsReported()
+    {
+        simulateFailure(*hotel, "saveAccount", "cut");
+        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(postInNewForm("2020", 66));
+        const auto earlier = postInNewForm("2020", 67);
+        QVERIFY2(earlier && PendingRequest::isAlreadySent(*earlier) &&
+                     !PendingRequest::isDuplicateAlreadySent(*earlier),
+                 "that is yet to be sent");
+        QVERIFY(!postInNewForm("2020", 67));
+
+        UnansweredRequests::start();
+        NoticeBar bar;
+        // It is there, though nobody could be asked at once. Of the same sum is another charge, too, or another
+        // article.
+        for (const auto &[code, article, times] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
+            simulateFailure(*hotel, "saveAccount", "cut");
+            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            const auto begun = newTimestamp();
+            const auto unheard = postInNewForm("2020", 58, "WATER", {}, begun);
+            QVERIFY(unheard);
+            QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
+            QVERIFY(bar.isHidden());
+            QVERIFY2(!postInNewForm(code, 58, article), code);
+            QCOMPARE(bookedCount(58), times);
+            // Whatever was charged since, it is sent from the same form, or typed again, and not charged twice.
+            const bool isSameForm = times == 2;
+            const auto again = postInNewForm("2020", 58, "WATER", {}, isSameForm ? begun : newTimestamp());
+            QVERIFY(isSameForm ? !again : again && PendingRequest::isDuplicateAlreadySent(*again));
+            QCOMPARE(bookedCount(58), times);
+        }
+        // Of two that arrived unheard both are known.
+        for (const int amount : {61, 62}) {
+            simulateFailure(*hotel, "saveAccount", "cut");
+            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+            const auto unheard = postInNewForm("2020", amount);
+            QVERIFY(unheard);
+            QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
+        }
+        QVERIFY(!postInNewForm("2020", 63));
+        for (const int amount : {61, 62}) {
+            const auto again = postInNewForm("2020", amount);
+            QVERIFY(again && PendingRequest::isDuplicateAlreadySent(*again));
+            QCOMPARE(bookedCount(amount), 1);
+        }
+
+        simulateFailure(*hotel, "saveAccount", "lost");
+        QVERIFY(postInNewForm("9000", 112));
+        QTRY_VERIFY(!bar.isHidden());
+        const auto texts = bar.findChildren<QLabel *>();
+        QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
+        QTest::qWait(500); // whoever reached for an earlier notice hasn't read this one
+        // The books are closed just now.
+        simulateFailure(*hotel, "saveAccount", "refuse");
+        bar.findChild<QPushButton *>()->click();
+        QVERIFY(bar.isHidden());
+        QTRY_VERIFY(!bar.isHidden());
+        QCOMPARE(bookedCount(112), 0);
+        QTest::qWait(500);
+        bool isReadAgain = false;
+        EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isReadAgain = true; });
+        bar.findChild<QPushButton *>()->click();
+        QTRY_COMPARE(bookedCount(112), 1);
+        QTRY_VERIFY(bar.isHidden());
+        QTRY_VERIFY2(isReadAgain, "the folio that is shown");
+        QTRY_VERIFY(isPaymentDone());
+        // Whoever lost it types it again; a colleague, or the next hour, means another one, and is told of this.
+        auto arrived = *PendingRequest::find("payment " + guest.toString());
+        const auto user = arrived.user;
+        int times = 1;
+        for (const auto &[who, minutes, isSame] :
+             {std::tuple(user, 0, true), {user, 9, true}, {user, 11, false}, {QStringLiteral("ANN"), 0, false}}) {
+            arrived.user = who;
+            arrived.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
+            arrived.save();
+            const auto told = postInNewForm("9000", 112);
+            QVERIFY(told && PendingRequest::isAlreadySent(*told));
+            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*told), isSame);
+            QCOMPARE(told->faultString.contains("(ANN)"), who != user);
+            QCOMPARE(bookedCount(112), times);
+            QVERIFY(!postInNewForm("9000", 112));
+            QCOMPARE(bookedCount(112), ++times);
+        }
+        // Nor does a deposit pay for the lines that are settled next.
+        arrived.user = user;
+        arrived.foundAt = QDateTime::currentDateTime();
+        arrived.save();
+        QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBefore.toDouble()}));
+        QCOMPARE(bookedCount(112), ++times);
+        // Who has reversed it takes it anew, whether it was looked for by then or not.
+        Account line;
+        line.accnt = guest;
+        line.genDate = arrived.begun;
+        for (const bool isFound : {true, false}) {
+            arrived.isDone = isFound;
+            arrived.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
+            arrived.save();
+            bool isReversed = false;
+            FolioChanges::changeLines({line}, "Cash", newTimestamp(),
+                                      [](const Callback<> &done, const Callback<Fault> &) { done(); },
+                                      {this, [&] { isReversed = true; }}, {});
+            QTRY_VERIFY(isReversed);
+            QVERIFY(!postInNewForm("9000", 112));
+            QCOMPARE(bookedCount(112), ++times);
+        }
+    }
+
+    // Whoever settles chosen lines is asked for the rest of them.
+    void lostPaymentCountsTowardsItsLines()
+    {
+        const Num minibar = 7, beer = 8;
+        const auto known = [&](const QList<Num> &chosen) {
+            return Deposits::acceptUnreportedPayments(chosen,
+                                                      hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
+        };
+        const auto lineOf = [&](double amount) {
+            return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
+        };
+        simulateFailure(*hotel, "saveAccount", "cut");
+        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(postInNewForm("9000", 35, {}, {minibar}));
+        QCOMPARE(known({beer}), {});
+        const auto paid = known({beer, minibar});
+        QCOMPARE(paid, {lineOf(35)});
+        QCOMPARE(known(QList{minibar} + paid), {});
+        QVERIFY(!postInNewForm("9000", 35, {}, {beer}));
+        QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + paid));
+        const auto again = postInNewForm("9000", 35, {}, QList{minibar} + paid);
+        QVERIFY(again && PendingRequest::isDuplicateAlreadySent(*again));
+        QCOMPARE(bookedCount(35), 2);
+
+        // What never arrived is sent before the next one.
+        simulateFailure(*hotel, "saveAccount", "lost");
+        QVERIFY(postInNewForm("9000", 37, {}, {minibar}));
+        const auto first = postInNewForm("9000", 38, {}, {minibar});
+        QVERIFY(first && first->resendEarlierAndRetry);
+        first->resendEarlierAndRetry();
+        QTRY_COMPARE(bookedCount(38), 1);
+        QTRY_VERIFY(isPaymentDone());
+        QCOMPARE(known({minibar}), QList{lineOf(37)} + paid);
+
+        // Also where the user hears of it as something else is paid, or has sent it from the notice bar.
+        const Num water = 9, juice = 10;
+        simulateFailure(*hotel, "saveAccount", "cut");
+        simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(postInNewForm("9000", 39, {}, {water}));
+        const auto told = postInNewForm("9000", 40);
+        QVERIFY(told && PendingRequest::isAlreadySent(*told));
+        QCOMPARE(known({water}), {lineOf(39)});
+        simulateFailure(*hotel, "saveAccount", "lost");
+        const auto lost = postInNewForm("9000", 41, {}, {juice});
+        QVERIFY(lost);
+        const auto sent = PendingRequest::find(*lost).value(0);
+        bool isSent = false;
+        const auto noteIt = [&] {
+            sent.markDoneUnreported();
+            isSent = true;
+        };
+        RequestKind::find(sent)->resend(sent, {this, noteIt}, {});
+        QTRY_VERIFY(isSent);
+        QCOMPARE(known({juice}), {lineOf(41)});
+    }
+
+    // The guest has come since, or a colleague has done something with what arrived.
+    void repeatedPostingMatchesDeliveredOne()
+    {
+        UnansweredRequests::start();
+        const auto reverse = [&](double amount) {
+            hotel->store.run("update account set act_flag = 'CO' where pay = ?", {amount});
+        };
+        const auto split = [&](double amount) {
+            FolioRequest request;
+            request.line = hotel->store.find<Account>("pay = ?", {amount}).value(0);
+            request.splitAmount = 100;
+            AccountSubFacadeService::splitAccount(request.toDto(), {}, {});
+            QTRY_COMPARE(bookedCount(amount), 0);
+        };
+        double amount = 300;
+        for (const auto &[code, next, change, isThere] :
+             {std::tuple("9000", "9310", std::function<void(double)>(), true),
+              {"9000", "9000", split, true},
+              {"9000", "9000", reverse, false},
+              {"9200", "9200", reverse, false}})
+            for (const auto &[wasSentAgain, isSameForm] : {std::pair(false, false), {true, false}, {false, true}}) {
+                const bool isOnPhone = QLatin1String(code) == u"9200";
+                const QString phoneCode = isOnPhone ? "280000000000000001" : "";
+                simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
+                simulateFailure(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
+                const auto begun = newTimestamp();
+                const auto unheard = postInNewForm(code, ++amount, {}, {}, begun, phoneCode);
+                QVERIFY(unheard);
+                QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
+                if (wasSentAgain) // from the notice bar
+                    PendingRequest::find(*unheard).value(0).markDoneUnreported();
+                if (change)
+                    change(amount);
+                const auto paid = [&] {
+                    return hotel->store.cell("select total(pay) from account where accnt = ?", {guest.toDouble()})
+                        .toDouble();
+                };
+                const auto sum = paid();
+                const auto told = postInNewForm(next, amount, {}, {}, isSameForm ? begun : newTimestamp(), phoneCode);
+                QCOMPARE(told && PendingRequest::isDuplicateAlreadySent(*told), isThere && !isSameForm);
+                QCOMPARE(paid(), isThere ? sum : sum + amount);
+            }
+    }
+};
+
+QTEST_MAIN(UnansweredRequestsTest)
+#include "unanswered_requests.moc"

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "local/codes/code_table_cache.h"
+
+// The hotel's codes and settings as this workstation has them, without a hotel that sends them.
+
+template <class T>
+double insertCode(const QVariantMap &fields)
+{
+    static int lastId = 900000; // far from those of the practice hotel
+    const HotelIds own;
+    QVariantMap all{{"id", ++lastId},
+                    {"hotelGroupId", own.group.toDouble()},
+                    {"hotelId", own.hotel.toDouble()},
+                    {"isHalt", "F"},
+                    {"listOrder", lastId}};
+    all.insert(fields);
+    auto row = toRecord<T>(all);
+    Database::getInstance().save(row);
+    CodeTableCache::invalidate();
+    return row.id.toDouble();
+}
+
+// In place of what was set before.
+inline void setOption(const QString &catalog, const QString &item, const QString &value)
+{
+    for (const auto &before :
+         Database::getInstance().select<SysOption>("WHERE catalog = ? AND item = ?", {catalog, item}))
+        Database::getInstance().remove(before);
+    insertCode<SysOption>({{"catalog", catalog}, {"item", item}, {"setValue", value}});
+}
+
+inline void clearCodeTables()
+{
+    for (const auto *type : codeTables())
+        Database::getInstance().drop(*type);
+    CodeTableCache::invalidate();
+}

@@ -1,0 +1,140 @@
+#include "hotel/guest/document_owner.h"
+
+#include <QTest>
+
+using enum FactSource;
+
+// Who is in the room, whose document is laid down, and what comes of it.
+class DocumentOwnerTest : public QObject
+{
+    Q_OBJECT
+
+    static MasterGuest person(const char *name, const char *idNo = "")
+    {
+        MasterGuest person;
+        person.name = name;
+        person.idNo = idNo;
+        return person;
+    }
+    static PresentGuest guest(FactSource by, const char *name, const char *idNo = "")
+    {
+        return {.person = person(name, idNo),
+                .nameSource = by,
+                .idNoSource = *idNo ? by : FormDefault,
+                .isDocumentScanned = by == ReportDocument};
+    }
+    static PresentGuest with(PresentGuest guest, bool PresentGuest::*mark)
+    {
+        guest.*mark = true;
+        return guest;
+    }
+
+private Q_SLOTS:
+    void scannedDocumentIsAssignedToOwner()
+    {
+        const auto nobody = guest(FormDefault, ""), ann = guest(ReportDocument, "Ann Able", "P1"),
+                   bo = guest(ReportDocument, "Bo Berg", "P2");
+        const auto group = with(guest(Booking, "Lake Tours", "P7"), &PresentGuest::hasOtherRooms);
+        const auto letIn = with(guest(Booking, "Ann Able"), &PresentGuest::isKeptByUser);
+        auto instead = bo; // of Ann, who booked
+        instead.bookedGuest = person("Ann Able");
+        auto reachable = guest(UserInput, "Zhou Min");
+        reachable.requiresIdNo = reachable.isIdNoMissing = reachable.hasMobile = true;
+        auto born = ann;
+        born.person.birth = QDate(1988, 3, 12).startOfDay();
+        auto passport = person("ABLE ANN", "P9");
+        passport.birth = born.person.birth;
+        auto zhouMin = person("周敏", "P3");
+        zhouMin.name2 = "Zhou Min";
+        const struct
+        {
+            const char *what;
+            QList<PresentGuest> guests;
+            MasterGuest read;
+            const char *owner;
+            int shown = 0;
+        } cases[] = {
+            {"first", {nobody}, person("Ann Able", "P1"), "theirs 0"},
+            {"once more", {bo, ann}, person("Ann Able", "P1"), "theirs 1"},
+            {"second", {ann}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"place kept", {ann, nobody}, person("Bo Berg", "P2"), "theirs 1"},
+            {"place kept, more than the first", {nobody, nobody}, person("Bo Berg", "P2"), "theirs 1", 1},
+            {"place kept, beside who is awaited",
+             {ann, guest(Booking, "Cy Cole"), nobody},
+             person("Bo Berg", "P2"),
+             "theirs 2"},
+            {"colleague of who is awaited", {ann, guest(Booking, "Cy Cole")}, person("Bo Berg", "P2"), "theirs 1"},
+            {"colleague of who booked", {guest(Booking, "Ann Able")}, person("Bo Berg", "P2"), "theirs 0"},
+            {"friend of who booked", {guest(Booking, "Ann Able", "P1")}, person("Bo Berg", "P2"), "asked 0"},
+            {"friend of who has come", {ann, guest(Booking, "Cy Cole", "P3")}, person("Bo Berg", "P2"), "asked 1"},
+            {"who booked comes second", {instead, guest(Booking, "Cy Cole")}, person("Ann Able", "P1"), "newcomers 0"},
+            {"first of a group", {group}, person("Bo Berg", "P2"), "theirs 0"},
+            {"friend of who was let in by name", {letIn}, person("Bo Berg", "P2"), "asked 0"},
+            {"who was let in by name", {letIn}, person("ABLE ANN", "P1"), "theirs 0"},
+            {"couple, hers first",
+             {guest(Booking, "Mr Berg"), guest(Booking, "Able")},
+             person("Ann Able", "P1"),
+             "theirs 1"},
+            {"visitor", {guest(Stay, "Ann Able", "P1"), guest(Stay, "Tom")}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"friend of who came in without a number",
+             {with(guest(Stay, "Amy"), &PresentGuest::isIdNoMissing)},
+             person("Bo Berg", "P2"),
+             "newcomers 0"},
+            {"beside a child", {guest(UserInput, "Tom")}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"under another name",
+             {with(with(guest(UserInput, "Bob"), &PresentGuest::requiresIdNo), &PresentGuest::isIdNoMissing)},
+             person("BERG ROBERT", "P2"),
+             "theirs 0"},
+            {"friend of whose mobile was typed", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"friend of whose document was asked for",
+             {with(reachable, &PresentGuest::isDocumentRequested)},
+             person("Bo Berg", "P2"),
+             "newcomers 0"},
+            {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
+            {"typed in pinyin, or a child", {guest(UserInput, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
+            {"typed in pinyin with a slip", {guest(UserInput, "Zhou Mn")}, zhouMin, "asked 0"},
+            {"beside who was typed in pinyin", {guest(UserInput, "Zhang Wei")}, zhouMin, "newcomers 0"},
+            {"son", {guest(Booking, "周先生"), nobody}, zhouMin, "theirs 1", 1},
+            {"card left on the reader", {with(ann, &PresentGuest::isInOtherRoom)}, person("Bo Berg", "P2"), "theirs 0"},
+            {"slip", {ann, guest(UserInput, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
+            {"misheard", {guest(Booking, "张伟"), guest(Booking, "陈晶")}, person("陈静", "P3"), "theirs 1"},
+            {"typed by ear",
+             {ann, with(guest(UserInput, "郑玮"), &PresentGuest::requiresIdNo)},
+             person("郑伟", "P3"),
+             "theirs 1"},
+            {"brother", {ann, guest(UserInput, "王伟")}, person("王强", "P3"), "asked 1"},
+            {"over a name",
+             {with(guest(UserInput, "Ch"), &PresentGuest::isNameBeingTyped)},
+             person("Bo Berg", "P2"),
+             "theirs 0"},
+            {"while a name is corrected",
+             {with(ann, &PresentGuest::isNameBeingTyped)},
+             person("Bo Berg", "P2"),
+             "newcomers 0"},
+            {"asked for",
+             {with(guest(UserInput, "Robert"), &PresentGuest::isDocumentRequested), nobody},
+             person("Bo Berg", "P2"),
+             "theirs 0"},
+            {"asked for a mistyped number",
+             {with(guest(UserInput, "", "P3"), &PresentGuest::isDocumentRequested)},
+             person("Bo Berg", "P2"),
+             "theirs 0"},
+            {"renewed", {guest(Stay, "Ann Able", "P0")}, person("ABLE ANN", "P1"), "theirs 0"},
+            {"second of one's own", {ann}, person("ABLE ANN", "P9"), "asked 0"},
+            {"second of one's own, with the birthday", {born}, passport, "theirs 0"},
+            {"second of one's own, place kept", {ann, nobody}, person("ABLE ANN", "P9"), "asked 0", 1},
+            {"exchanged",
+             {bo, with(guest(Stay, "Ann", "P2"), &PresentGuest::hasSwappedIdNo)},
+             person("ANN", "P2"),
+             "theirs 1"},
+        };
+        for (const auto &[what, guests, read, owner, shown] : cases) {
+            const auto [answer, guest] = DocumentOwner::find(read, guests, shown);
+            const char *const answers[] = {"theirs", "asked", "newcomers"};
+            QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, what);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(DocumentOwnerTest)
+#include "document_owner.moc"

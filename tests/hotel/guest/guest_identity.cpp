@@ -1,0 +1,297 @@
+#include "hotel/guest/guest_identity.h"
+
+#include "code_fixtures.h"
+
+#include <QTest>
+
+// Zhang San is known, and somebody is typed over him or found: who is the guest?
+class GuestIdentityTest : public QObject
+{
+    Q_OBJECT
+
+    using enum FactSource;
+    using enum IdentityMatch;
+
+    static inline const char *const Passport = "G1002003", *const Id = "990101198001020012",
+                                    *const OtherId = "990101198803121226",
+                                    *const ResidencePermit = "810000199408230021";
+
+    static GuestFactLog zhangSan(FactSource by, const char *idNo, double profile = 0)
+    {
+        GuestFactLog facts;
+        const QString number(idNo);
+        facts.add({by,
+                   {{"name", "Zhang San"},
+                    {"idNo", number},
+                    {"idCode", number.size() == 18 ? "01" : "02"},
+                    {"birth", QDate(1980, 1, 2).startOfDay()},
+                    {"masterBase.memberNo", by == MemberCard ? "V90" : ""},
+                    {"profileId", profile}}});
+        return facts;
+    }
+
+private Q_SLOTS:
+    void initTestCase() { setOption("profile", "cn_id_code", "01"); }
+
+    void typedNameOrNumberIsMatched()
+    {
+        const struct
+        {
+            FactSource by;
+            const char *idNo, *name, *number; // typed, if at all
+            IdentityMatch meant;
+        } cases[] = {{Stay, Passport, "SAN, ZHANG", nullptr, Same},
+                     {Stay, Passport, nullptr, "K5554443", Same},
+                     {Stay, Id, nullptr, "990101198001020013", Same},
+                     {Stay, Id, nullptr, OtherId, Different}, // a namesake
+                     {Stay, Passport, nullptr, OtherId, Same},
+                     {Stay, Passport, "", nullptr, Unsure},
+                     {UserInput, Passport, "Zhang Sam", nullptr, Same},
+                     {Stay, "", "Zhang Sam", nullptr, Same},
+                     {Booking, Passport, "Zhang Sam", nullptr, Unsure},
+                     {Booking, Passport, "Li Wei", nullptr, Different},
+                     {Booking, "", "Li Wei", nullptr, Different},
+                     {Booking, "", "Zhang San Feng", nullptr, Same},
+                     {Stay, Passport, "Li Wei", "K5554443", Different},
+                     {Booking, "", "Zhang Sam", OtherId, Different}, // a brother
+                     {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be slips
+                     {Stay, Passport, "Li Wei", nullptr, Unsure},
+                     {Stay, "", "Li Wei", "K5554443", Unsure},
+                     {MemberCard, "", "Li Wei", nullptr, Unsure},
+                     {Stay, "", "Li Wei", nullptr, Same}};
+        for (const auto &[by, idNo, name, number, meant] : cases) {
+            auto facts = zhangSan(by, idNo);
+            MasterGuest typed;
+            typed.idNo = number;
+            typed.idCode = typed.idNo.size() == 18 ? "01" : "02";
+            if (number)
+                facts.setTypedIdNo(typed);
+            if (name)
+                facts.setTypedName(name);
+            QVERIFY2(facts.currentIdentity().lastMatch == meant,
+                     qPrintable(QString("%1 %2 %3").arg(int(by)).arg(name, number)));
+        }
+    }
+
+    void lookupResultIsMatched()
+    {
+        const struct
+        {
+            FactSource by;
+            const char *idNo;
+            double profile;
+            FactSource finder;
+            const char *name, *number;
+            int born;
+            double profileFound;
+            IdentityMatch meant;
+        } cases[] = {
+            {Stay, Passport, 31, ReportDocument, "ZHANG, SAN", "G7777777", 1980, 0, Same},
+            {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // his birthday was a slip
+            {Stay, Id, 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different},
+            {Stay, Passport, 31, ReportDocument, "Zhang San", "G7777777", 1980, 32, Different},
+            {Stay, Passport, 31, ReportDocument, "Zhang San Feng", "G7777777", 1980, 0, Same},
+            {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1980, 0, Same},
+            {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1990, 0, Different},
+            {Stay, Passport, 31, ReportDocument, "Li Wei", Passport, 1990, 0, Same}, // his document says so
+            {Stay, Passport, 31, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
+            {Stay, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Same},
+            {Booking, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
+            {Booking, "", 0, ReportDocument, "Zhang Sam", "E9008007", 0, 0, Same},
+            {Stay, Passport, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
+            {Stay, Passport, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
+            {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // lives here
+            {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
+            {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
+        for (const auto &[by, idNo, profile, finder, name, number, born, profileFound, meant] : cases) {
+            const GuestFacts found{finder,
+                                   {{"name", name},
+                                    {"idNo", number},
+                                    {"idCode", QString(number).size() == 18 ? "01" : "02"},
+                                    {"birth", QDate(born, 1, 2).startOfDay()},
+                                    {"profileId", profileFound}}};
+            QVERIFY2(zhangSan(by, idNo, profile).currentIdentity().match(found) == meant,
+                     qPrintable(QString("%1 %2 %3 %4").arg(int(by)).arg(int(finder)).arg(name, number)));
+        }
+    }
+
+    // Whoever comes instead is told by their number first and named afterwards.
+    void numberThenNameReplacesGuest()
+    {
+        for (const auto by : {Stay, Booking}) {
+            auto facts = zhangSan(by, Id, 31);
+            facts.add({by, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
+            MasterGuest typed;
+            typed.idCode = "01";
+            typed.idNo = OtherId;
+            facts.setTypedIdNo(typed);
+            facts.add({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
+            // The number of who lives here may have been a wrong one.
+            const auto numbered = facts.currentIdentity();
+            QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
+                     by == Stay ? "13800001111Lake Road" : "Lake District");
+            facts.setTypedName("Li Wei");
+            const auto now = facts.currentIdentity();
+            QCOMPARE(now.value("mobile").toString(), "");
+            QVERIFY(!now.needsUserDecision());
+            QCOMPARE(now.value("idNo").toString() + now.value("sex").toString(), OtherId + QString("2"));
+            QCOMPARE(now.value("profileId").toDouble(), 0.);
+        }
+    }
+
+    // Who is added to a foreigner's room begins with a passport.
+    void nationalIdNumberSetsDocumentType()
+    {
+        FMasterDto added;
+        added.masterGuest.idCode = "02";
+        added.masterGuest.nation = "KR";
+        GuestFactLog facts(added);
+        auto typed = added.masterGuest;
+        for (const auto &[number, told] : {std::pair(OtherId, "01CN"), {Passport, "02KR"}, {ResidencePermit, "02KR"}}) {
+            typed.idNo = number;
+            facts.setTypedIdNo(typed);
+            QCOMPARE(facts.currentIdentity().value("idCode").toString() +
+                         facts.currentIdentity().value("nation").toString(),
+                     told);
+        }
+    }
+
+    // Of whom only the name was told, sex and country are still those that the form began with.
+    void newNameKeepsDefaultSexAndCountry()
+    {
+        FMasterDto booked;
+        booked.masterBase.sta = "R";
+        booked.masterBase.id = 8;
+        booked.masterBase.rsvId = 7;
+        booked.masterGuest.name = "Zhang San";
+        booked.masterGuest.sex = "1";
+        booked.masterGuest.nation = "CN";
+        booked.masterGuest.mobile = "13800001111";
+        GuestFactLog facts(booked);
+        facts.setTypedName("Li Wei");
+        const auto now = facts.currentIdentity();
+        QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
+        booked.masterBase.sta = "I"; // they have come without a document
+        QVERIFY(GuestFactLog(booked).currentIdentity().sourceOf("nation") == FactSource::FormDefault);
+    }
+
+    // All rooms of a party were checked in under the name of who booked them, and the guests come afterwards.
+    void newGuestDropsBookersPhone()
+    {
+        FMasterDto guest;
+        guest.masterBase.sta = "I";
+        guest.masterBase.id = 8;
+        guest.masterBase.rsvId = 7;
+        guest.masterBase.rsvMan = guest.masterGuest.name = "Zhang San";
+        guest.masterGuest.birth = QDate(1980, 1, 2).startOfDay();
+        guest.masterGuest.mobile = "13800001111";
+        const struct
+        {
+            const char *bookersMobile, *name, *kept;
+        } cases[] = {{"13800001111", "Li Wei", ""},
+                     {"13800001111", "ZHANG, SAN", "13800001111"},
+                     {"13900002222", "Li Wei", "13800001111"}}; // their own was asked for here
+        for (const auto &[bookersMobile, name, kept] : cases) {
+            guest.masterBase.mobile = bookersMobile;
+            GuestFactLog facts(guest);
+            facts.add({ReportDocument, {{"name", name}, {"idNo", "E9008007"}}});
+            QCOMPARE(facts.currentIdentity().value("mobile").toString(), kept);
+        }
+        guest.masterBase.mobile = guest.masterGuest.mobile;
+        GuestFactLog facts(guest);
+        facts.setTypedName("Li Wei"); // or only another name for who booked
+        QVERIFY(facts.currentIdentity().needsUserDecision());
+    }
+
+    void changedChineseNameNeedsNewTransliteration()
+    {
+        GuestFactLog facts;
+        facts.add({Stay, {{"name", "王小雨"}, {"name2", "Wang Xiaoyu"}}});
+        facts.setTypedName("王晓雨");
+        QCOMPARE(facts.currentIdentity().value("name2").toString(), "");
+        facts.setLatinName("王晓雨", "Wang Xiaoyu");
+        QCOMPARE(facts.currentIdentity().value("name2").toString(), "Wang Xiaoyu");
+    }
+
+    // Another name was typed, and then the card of that one or of somebody else was read.
+    void cardReadAfterNameIsMatched()
+    {
+        for (const auto &[name, meant] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
+            auto facts = zhangSan(Stay, Passport, 31);
+            facts.setTypedName(name);
+            QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) == meant);
+        }
+    }
+
+    // Whoever was read by mistake takes nothing along, and a corrected spelling takes no new passport.
+    void retypedNameRestoresFormerGuest()
+    {
+        auto facts = zhangSan(Stay, Passport, 31);
+        facts.add({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
+        QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
+        facts.setTypedName("Zhang San");
+        const auto now = facts.currentIdentity();
+        QCOMPARE(now.value("idNo").toString() + now.value("mobile").toString(), Passport);
+        QCOMPARE(now.value("profileId").toDouble(), 31.);
+        facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
+        facts.setTypedName("Zhang San");
+        QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
+        // So is who lays down another new one.
+        facts.add({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
+        facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
+        QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
+        // Or that it was another guest had only been said by mistake.
+        for (const bool byName : {true, false}) {
+            facts = zhangSan(Stay, Passport, 31);
+            facts.setTypedName("Li Wei");
+            facts.setUserDecision(Different);
+            QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
+            MasterGuest typed;
+            typed.idNo = Passport;
+            byName ? facts.setTypedName("Zhang San") : facts.setTypedIdNo(typed);
+            const auto back = facts.currentIdentity();
+            QCOMPARE(back.value("name").toString() + back.value("idNo").toString(), QString("Zhang San") + Passport);
+            QCOMPARE(back.value("profileId").toDouble(), 31.);
+        }
+    }
+
+    // As two records tell it, of which the later one may have been answered in a form.
+    void changedRecordMeansAnotherGuest()
+    {
+        FMasterDto former;
+        former.masterBase.id = 8;
+        former.masterBase.sta = "I";
+        former.masterGuest.name = "Zhang San";
+        former.masterGuest.idNo = Id;
+        former.masterGuest.idCode = "01";
+        former.masterGuest.mobile = "13800001111";
+        const struct
+        {
+            const char *name, *idNo, *mobile;
+            bool isAnother;
+        } cases[] = {{"Zhang San", Id, "", false},
+                     {"Zhang Sam", Id, "13800001111", false},
+                     {"Li Wei", Id, "13800001111", false}, // only the name was wrong
+                     {"Li Wei", "", "", true},
+                     {"Li Wei", OtherId, "", true},
+                     {"Li Wei", Passport, "13800001111", true}};
+        for (const auto &[name, idNo, mobile, isAnother] : cases) {
+            auto now = former;
+            now.masterGuest.name = name;
+            now.masterGuest.idNo = idNo;
+            now.masterGuest.mobile = mobile;
+            QVERIFY2(MasterUtil::isGuestReplaced(now, former) == isAnother, qPrintable(QString(name) + idNo));
+        }
+        // Who was booked in Latin letters has shown a document.
+        former.masterBase.sta = "R";
+        former.masterGuest.idNo = "";
+        auto read = former;
+        read.masterGuest.name = "张三";
+        read.masterGuest.name2 = "ZHANG SAN";
+        read.masterGuest.idNo = Id;
+        QVERIFY(!MasterUtil::isGuestReplaced(read, former));
+    }
+};
+
+QTEST_GUILESS_MAIN(GuestIdentityTest)
+#include "guest_identity.moc"

@@ -1,0 +1,458 @@
+#include "hotel/guest/guest_identity.h"
+
+#include "base/date_utils.h"
+#include "hotel/company/company_profile_rules.h"
+#include "hotel/guest/guest.h"
+#include "hotel/guest/guest_file.h"
+#include "hotel/member/member_card_data.h"
+#include "remote/service.h"
+
+#include <QTest>
+
+class GuestMatchingTest : public QObject
+{
+    Q_OBJECT
+
+    const QVariant profile =
+        QVariantMap{{"guestBase", QVariantMap{{"name", "周敏"},
+                                              {"name2", "Zhou Min"},
+                                              {"idCode", "01"},
+                                              {"sex", "2"},
+                                              {"birth", QDate(1990, 5, 17).startOfDay()},
+                                              {"race", "HU"},
+                                              {"picPhoto", 7.}}},
+                    {"guestLinkBase", QVariantMap{{"mobile", "13900001111"}, {"email", ""}}},
+                    {"guestLinkAddrs", QVariantList{QVariantMap{{"street", "东山街3号"}, {"isDefault", "F"}},
+                                                    QVariantMap{{"street", "湖滨路12号"}, {"isDefault", "T"}}}},
+                    {"guestPrefer", QVariantMap{{"preferFront", "安静"}, {"amenity", "PIL"}}}};
+    const QVariant member = QVariantMap{{"name", "周敏"},     {"idNo", "P1"},       {"nation", "SG"},
+                                        {"cardNo", "V80001"}, {"innerCardNo", 12.}, {"address", "新加坡"}};
+    const QVariant holder =
+        QVariantMap{{"sex", "2"}, {"birth", QDate(1990, 5, 17).startOfDay()}, {"division", "990101"}};
+
+private Q_SLOTS:
+    void emptyFieldsAreFilledFromSource_data()
+    {
+        QTest::addColumn<GuestSource>("source");
+        QTest::addColumn<QVariant>("known");
+        QTest::addColumn<bool>("hasDocument");
+        QTest::addColumn<QVariantMap>("expected");
+        const auto row = [](const char *name, GuestSource source, const QVariant &known, bool hasDocument,
+                            const QVariantMap &expected) {
+            QTest::addRow("%s", name) << source << known << hasDocument << expected;
+        };
+        row("profile", GuestSource::Profile, profile, false,
+            {{"name", "周敏"},
+             {"name2", "Zhou Min"},
+             {"street", "湖滨路12号"},
+             {"race", "HU"},
+             {"mobile", "13900001111"},
+             {"email", "typed@lake.example"},
+             {"interest", "安静"},
+             {"masterBase.amenities", "PIL"},
+             {"sex", "2"}});
+        row("profile beside a document", GuestSource::Profile, profile, true,
+            {{"name", "Typed"}, {"street", ""}, {"sex", "1"}, {"race", "HU"}, {"mobile", "13900001111"}});
+        row("member", GuestSource::Member, member, false,
+            {{"name", "周敏"}, {"nation", "SG"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
+        row("member with an older passport", GuestSource::Member,
+            QVariantMap{{"name", "Typed"}, {"idNo", "P0"}, {"idCode", "02"}, {"nation", "SG"}}, false,
+            {{"idNo", "P1"}, {"idCode", ""}, {"nation", "SG"}});
+        row("card", GuestSource::Card,
+            QVariantMap{
+                {"memberInfoDto", QVariantMap{{"memberBase", QVariantMap{{"name", "周敏"}, {"sex", "2"}}},
+                                              {"memberLinkAddrs", QVariantList{QVariantMap{{"street", "新加坡"}}}}}},
+                {"cardInfoDto", QVariantMap{{"cardBase", QVariantMap{{"cardNo", "V80001"}}}}}},
+            false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
+        row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
+        row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
+        row("chosen", GuestSource::SelectedRow,
+            QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "女"}, {"idType", "01"}, {"birth", "19850923"}}, false,
+            {{"name", "郑伟"}, {"sex", "2"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
+    }
+    void emptyFieldsAreFilledFromSource()
+    {
+        QFETCH(GuestSource, source);
+        QFETCH(QVariant, known);
+        QFETCH(bool, hasDocument);
+        QFETCH(QVariantMap, expected);
+        FMasterDto guest;
+        guest.masterGuest.name = "Typed";
+        guest.masterGuest.idNo = "P1";
+        guest.masterGuest.sex = "1";
+        guest.masterGuest.email = "typed@lake.example";
+        MasterUtil::applySourceFacts(guest, guest, source, known, hasDocument);
+        for (auto field = expected.begin(); field != expected.end(); ++field)
+            QCOMPARE(MasterUtil::guestField(guest, field.key().toLatin1()), *field);
+    }
+
+    void typedValuesSurviveLateReply()
+    {
+        const FMasterDto asked;
+        auto guest = asked;
+        guest.masterGuest.mobile = "13800002222";
+        MasterUtil::applySourceFacts(guest, asked, GuestSource::Profile, profile, false);
+        QCOMPARE(guest.masterGuest.mobile, "13800002222");
+        QCOMPARE(guest.masterGuest.name, "周敏");
+    }
+
+    // Somebody of the same name was chosen first; then the number was typed.
+    void documentNumberReplacesChosenNamesake()
+    {
+        FMasterDto guest;
+        GuestFactLog facts;
+        const auto nobody = facts.currentIdentity();
+        facts.add({FactSource::ReportDocument,
+                   {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
+        const auto chosen = facts.currentIdentity();
+        GuestFactLog::applyChanges(guest, nobody, chosen);
+        auto other = profile.toMap();
+        other["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
+        other["guestLinkBase"] = QVariantMap();
+        MasterGuest typed;
+        typed.idNo = "P1";
+        facts.setTypedIdNo(typed);
+        facts.add(GuestFacts::fromSource(GuestSource::Profile, other, typed.idNo));
+        GuestFactLog::applyChanges(guest, chosen, facts.currentIdentity());
+        QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
+        QVERIFY(!guest.masterGuest.photoPic.isSet());
+        QCOMPARE(guest.masterGuest.mobile, "");
+    }
+
+    // Who is named in place of whom, and what stays of the former one.
+    void renamedGuestDropsDataOfFormerGuest()
+    {
+        const struct
+        {
+            const char *sta;
+            int reservation; // of stay 8
+            const char *before, *numberBefore, *now, *numberNow;
+            bool isChosen;
+            const char *kept; // number, birth and sex, telephone, mail address
+        } cases[] = {
+            {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
+            {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
+            {"R", 7, "John Smith", "P1", "SMITH, JOHN", "P1", false, "P1 born told typed"},
+            {"R", 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the reservation itself
+            {"I", 7, "Lin Xao", "P1", "Lin Xiao", "P1", false, "P1 born told typed"},
+            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", false, "P2 born told typed"},
+            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", true, "P2 typed"},
+            {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
+            {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
+        };
+        for (const auto &[sta, reservation, before, numberBefore, now, numberNow, isChosen, kept] : cases) {
+            FMasterDto former;
+            former.masterBase.id = 8;
+            former.masterBase.rsvId = reservation;
+            former.masterBase.sta = sta;
+            former.masterGuest.name = before;
+            former.masterGuest.idNo = numberBefore;
+            former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
+            former.masterGuest.sex = "2";
+            former.masterGuest.nation = "US";
+            former.masterGuest.mobile = "told";
+            auto guest = former;
+            guest.masterGuest.name = now;
+            guest.masterGuest.idNo = numberNow;
+            guest.masterGuest.email = "typed";
+            if (isChosen) {
+                former.masterGuest.profileId = guest.masterGuest.profileId = 31;
+                GuestFactLog facts(former);
+                const auto known = facts.currentIdentity();
+                facts.add({FactSource::ReportDocument, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
+                GuestFactLog::applyChanges(guest, known, facts.currentIdentity());
+            } else {
+                MasterUtil::clearFormerGuest(guest, former);
+            }
+            const auto &person = guest.masterGuest;
+            QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
+            left.removeAll({});
+            QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
+            QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
+        }
+    }
+
+    // Whatever fields a guest's record has.
+    void replacedGuestLeavesNoFieldBehind()
+    {
+        FMasterDto former;
+        former.masterBase.id = 8;
+        former.masterBase.sta = StaySta::IN_HOUSE;
+        for (const auto &field : MasterUtil::guestFields())
+            MasterUtil::setGuestField(former, field,
+                                      MasterUtil::guestField(former, field).typeId() == QMetaType::QDateTime
+                                          ? QVariant(QDate(1990, 1, 1).startOfDay())
+                                          : QVariant("7"));
+        auto guest = former;
+        guest.masterGuest.name = "Zhou Min";
+        guest.masterGuest.idNo = "P2";
+        QVERIFY(MasterUtil::clearFormerGuest(guest, former));
+        QByteArrayList left;
+        for (const auto &field : RecordType::of<MasterGuest>().ownFields())
+            if (field.value(&guest.masterGuest) == field.value(&former.masterGuest))
+                left << field.name;
+        QCOMPARE(left.join(' '), "profileType idCode nameCombine country");
+    }
+
+    void similarNameCountsAsTypo()
+    {
+        const struct
+        {
+            const char *name, *other;
+            bool isSlip;
+        } cases[] = {{"王方", "王芳", true},
+                     {"王芳", "李芳", true},
+                     {"Sandra Tayler", "sandra  taylor ", true},
+                     {"Jon Smith", "John Smith", true},
+                     {"Anna", "Ana", true},
+                     {"Jhon Smith", "John Smith", true},
+                     {"Jon Smith", "SMITH, JOHN", true},
+                     {"王芳", "李敏", false},
+                     {"Jon Smyth", "John Smith", false},
+                     {"Tom Taylor", "Sandra Taylor", false},
+                     {"Nhoj", "John", false},
+                     {"Ann Lee", "ann lee", false}};
+        for (const auto &[name, other, isSlip] : cases)
+            for (const auto &[one, two] : {std::pair(name, other), {other, name}})
+                QVERIFY2(MasterUtil::isTypo(one, two) == isSlip, one);
+    }
+
+    void passportsHaveNoAccents()
+    {
+        for (const auto &[name, written] : {std::pair("José Núñez", "NUNEZ JOSE"),
+                                            {"Nguyễn Văn Đức", "NGUYEN VAN DUC"},
+                                            {"Hans Müller", "Hans Muller"},
+                                            {"Hans Müller", "MUELLER HANS"},
+                                            {"Pat O’Hara", "OHARA PAT"},
+                                            {"Anna-Maria Strauß", "STRAUSS ANNA MARIA"}})
+            QVERIFY2(MasterUtil::isSameName(name, written) && MasterUtil::isPartialName(name, written), name);
+        for (const auto &[name, other] : {std::pair("Xu Li", "XUE LI"), {"か", "が"}, {"김민지", "김민디"}})
+            QVERIFY2(!MasterUtil::isSameName(name, other), name);
+    }
+
+    void partialNameMatchesFullName()
+    {
+        for (const auto &[part, whole] : {std::pair("王", "王晓明"),
+                                          {"王先生", "王晓明"},
+                                          {"Mr. Wang", "WANG XIAOMING"},
+                                          {"smith", "John Smith"},
+                                          {"John Smith", "SMITH, JOHN PAUL"},
+                                          {"SMITH/JOHN MR", "John Smith"},
+                                          {"WANG/QIU YUE MS", "Qiuyue Wang"},
+                                          {"Smith J", "SMITH JOHN"},
+                                          {"Mr J. Smith", "SMITH JOHN"}})
+            QVERIFY2(MasterUtil::isPartialName(part, whole), part);
+        for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
+                                          {"Mr. Wang", "John Smith"},
+                                          {"Mr Li", "Linda Lim"},
+                                          {"Drew", "Ewan Berg"},
+                                          {"Smith J", "SMITH ANNA"},
+                                          {"Lee J", "JOHN SMITH"}})
+            QVERIFY2(!MasterUtil::isPartialName(part, whole), part);
+    }
+
+    void aGuestIsKnownByNameAndBirth()
+    {
+        const struct
+        {
+            const char *name, *latin, *otherName, *otherLatin;
+            int otherBirth; // 0: unknown
+            bool isSame;
+        } cases[] = {{"John Smith", "", "SMITH, JOHN", "", 1990, true},
+                     {"John Smith", "", "SMITH JOHN", "", 0, true},
+                     {"John Smith", "", "SMITH JOHN", "", 1960, false},
+                     {"周敏", "Zhou Min", "ZHOU MIN", "", 0, true},
+                     {"ZHOU MIN", "", "周敏", "Zhou Min", 0, true},
+                     {"王秋月", "Wang Qiuyue", "Wang Qiu-Yue", "", 1990, true},
+                     {"Qiuyue Wang", "", "Wang Qiu Yue", "", 1990, true},
+                     {"王秋月", "Wang Qiuyue", "Qiu Yue Wang", "", 1990, true},
+                     {"王晓明", "", "王　晓明", "", 1990, true},
+                     {"Li Na", "", "Lina", "", 1990, false},
+                     {"Wan Gang", "", "Wang Ang", "", 1990, false},
+                     {"周敏", "Zhou Min", "周民", "Zhou Min", 0, false},
+                     {"", "", "", "", 1990, false}};
+        for (const auto &[name, latin, otherName, otherLatin, otherBirth, isSame] : cases) {
+            MasterGuest guest, other;
+            guest.name = name;
+            guest.name2 = latin;
+            guest.birth = QDate(1990, 1, 1).startOfDay();
+            other.name = otherName;
+            other.name2 = otherLatin;
+            if (otherBirth)
+                other.birth = QDate(otherBirth, 1, 1).startOfDay();
+            QVERIFY2(MasterUtil::isSameGuest(guest, other) == isSame, otherName);
+        }
+    }
+
+    void newPassportClearsVisa()
+    {
+        FMasterDto former;
+        former.masterGuest.idNo = "P1";
+        former.masterGuest.visaNo = "V1";
+        former.masterGuest.idEnd = former.masterGuest.visaEnd = QDate(2026, 1, 1).startOfDay();
+        former.masterGuest.photoPic = 7;
+        former.masterGuest.mobile = "told";
+        former.masterBase.id = 8;
+        former.masterGuest.name = "Ann Able";
+        auto guest = former;
+        GuestFactLog facts(former);
+        const auto show = [&](const char *number) {
+            facts.addEditedFields(guest, former);
+            const auto before = facts.currentIdentity();
+            facts.add({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
+            GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
+        };
+        show("P1"); // read once more
+        QVERIFY(guest.masterGuest.idEnd.isValid());
+        guest.masterGuest.visaNo = "typed";
+        show("P2");
+        const auto &person = guest.masterGuest;
+        QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.isSet());
+        QCOMPARE(person.visaNo + person.mobile, "typedtold");
+    }
+
+    void newGuestsAreListedFirst()
+    {
+        FMasterDto stay, sharer, linked;
+        stay.masterGuest.name = "main";
+        sharer.masterGuest.name = "sharer";
+        linked.masterGuest.name = "linked";
+        stay.masterLiveList = {sharer};
+        stay.masterLinkList = {linked};
+        QList<ScannedGuest> scanned;
+        for (const auto *name : {"sharer", "earlier", "new", "main", "newer", "linked"}) {
+            scanned.emplaceBack();
+            scanned.last().name = name;
+        }
+        QStringList order;
+        for (const auto &guest : MasterUtil::sortNewcomersFirst(scanned, stay, {"earlier", "main"}))
+            order << guest.name;
+        QCOMPARE(order.join(' '), "new newer sharer linked earlier main");
+    }
+
+    void memberCardDataIsParsed()
+    {
+        struct Case
+        {
+            const char *provider, *text, *read;
+        };
+        const Case cases[] = {{"QW", "HOTEL001 88 ", " 88 "},
+                              {"TQ", "8800001001      rest", "8800001001"},
+                              {"", "MIVO,1001,8800001001,7F3A", "1001 7F3A"},
+                              {"", "MIVO,1001,7F3A", "read_card_failure"},
+                              {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
+        for (const auto &[provider, text, read] : cases) {
+            const auto card = MemberCardData::parse(provider, text, "MIVO");
+            QCOMPARE(card.errorKey           ? QString(card.errorKey)
+                     : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
+                                             : card.cardNo,
+                     read);
+        }
+    }
+
+    void searchFieldFollowsTextFormat()
+    {
+        QCOMPARE(GuestSearchDto::fromText("zhou@lake.example").email, "zhou@lake.example");
+        QCOMPARE(GuestSearchDto::fromText("139 0000-１１１１").mobile, "13900001111");
+        const auto byName = GuestSearchDto::fromText("周敏");
+        QCOMPARE(byName.name + byName.idNo + byName.mobile + byName.email, "周敏");
+    }
+
+    void revokedCategoryEndsBlacklisting()
+    {
+        const auto profile = [](const char *category, const QVariant &black) {
+            return QVariantMap{{"guestType", QVariantMap{{"sysCat", category}}}, {"guestBlack", black}};
+        };
+        QVERIFY(!MasterUtil::isBlackListed(profile("N", {})));
+        QVERIFY(!MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", ""}})));
+        QVERIFY(MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", "1"}})));
+        QVERIFY(MasterUtil::isBlackListed(profile("B", {})));
+    }
+
+    void savingProfileKeepsHiddenFields()
+    {
+        GuestFile before;
+        before.guestBase.id = 7;
+        before.guestBase.birth = {{1980, 5, 1}, {8, 0}};
+        before.guestType.sysCat = "N";
+        before.guestType.vip = "2";
+        auto typed = before;
+        typed.guestBase.birth = QDate(1981, 2, 3).startOfDay();
+        QCOMPARE(typed.toProfile(before).guestBase.birth, QDateTime({1981, 2, 3}, {8, 0}));
+        QCOMPARE(typed.toProfile(before).guestType.vip, "2");
+        QVERIFY(typed.toProfile(before).guestLinkAddrs.isEmpty());
+
+        typed.street = "3 Lake Road";
+        typed.guestType.sysCat = "B";
+        typed.guestBlack.emplace().blackType = "1";
+        const auto unwanted = typed.toProfile(before);
+        QCOMPARE(unwanted.street(), "3 Lake Road");
+        QCOMPARE(unwanted.guestType.vip, "");
+        QCOMPARE(unwanted.guestBlack->guestId, Num(7));
+        auto again = typed;
+        again.guestType.sysCat = "N";
+        QCOMPARE(again.toProfile(typed).guestBlack->blackType, "");
+    }
+
+    void duplicateProfilesAreMerged()
+    {
+        GuestFile kept, other;
+        kept.guestBase.id = 7;
+        kept.guestBase.idCode = "01"; // without a number
+        kept.guestLinkBase.mobile = "13900001111";
+        kept.guestType.sysCat = "N";
+        kept.guestType.vip = "2";
+        other.guestBase.id = 8;
+        other.guestBase.idCode = "02";
+        other.guestBase.idNo = "P1";
+        other.guestBase.sex = "2";
+        other.guestLinkBase.mobile = "13900002222";
+        other.guestPrefer.emplace().preferFront = "No nuts";
+        other.guestType.comments = "Comes late";
+        other.street = "3 Lake Road";
+        const auto merged = [&] {
+            auto both = kept;
+            both.mergeFrom(other);
+            return both.toProfile(kept);
+        };
+        QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo + merged().guestBase.sex, "02P12");
+        QCOMPARE(merged().guestLinkBase.mobile, "13900001111");
+        QCOMPARE(merged().guestPrefer->preferFront + merged().guestType.comments, "No nutsComes late");
+        QCOMPARE(merged().street(), "3 Lake Road");
+        QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(merged())));
+        for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {
+            kept.guestType.vip = vip;
+            other.guestType.sysCat = "N";
+            other.guestType.vip = others;
+            QCOMPARE(merged().guestType.vip, left);
+        }
+
+        other.guestType.sysCat = "B";
+        other.guestBlack.emplace().blackType = "1";
+        other.guestBlack->guestId = 8;
+        QCOMPARE(merged().guestType.sysCat + merged().guestType.vip, "B");
+        QCOMPARE(merged().guestBlack->blackType, "1");
+        QCOMPARE(merged().guestBlack->guestId, Num(7));
+        std::swap(kept, other); // who isn't wanted stays so
+        QCOMPARE(merged().guestType.sysCat + merged().guestBlack->blackType, "B1");
+    }
+
+    void companyTermsAreValidForOneYear()
+    {
+        Service::hotelIds = [] { return HotelIds(2, 9); };
+        DateUtils::bizDate = QDate(2024, 2, 29).startOfDay();
+        QCOMPARE(CompanyProfileRules::createDefault().companyType.validEnd.date(), QDate(2025, 3, 1));
+        DateUtils::bizDate = QDate(2024, 12, 31).startOfDay();
+        QCOMPARE(CompanyProfileRules::createDefault().companyType.validEnd.date(), QDate(2025, 12, 31));
+
+        auto company = CompanyProfileRules::createDefault();
+        QVERIFY(!CompanyProfileRules::startsInPast(company));
+        company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
+        QVERIFY(CompanyProfileRules::startsInPast(company));
+        company.companyType.id = 7; // which began long ago
+        QVERIFY(!CompanyProfileRules::startsInPast(company));
+    }
+};
+
+QTEST_GUILESS_MAIN(GuestMatchingTest)
+#include "guest_matching.moc"

@@ -1,0 +1,167 @@
+#include "journey.h"
+
+#include <QStringEncoder>
+
+// What a hotel gets from the maker: its code, name and lines.
+static QString registrationCode(const QString &addresses)
+{
+    QStringEncoder chinese("GB18030");
+    const QByteArray text = chinese("PRACTICE|湖畔练习酒店|浙江|杭州|" + addresses);
+    return text.toBase64();
+}
+
+class StartupJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aNewWorkstationIsRegisteredAndLogsIn()
+    {
+        Journey journey("registration", "zh_CN", Journey::New);
+        QVERIFY(journey.waitForText("酒店注册"));
+        journey.takeScreenshot("new");
+        journey.type("bm9uc2Vuc2U=\n");
+        QVERIFY(journey.waitForText("无效的注册码！"));
+        journey.pressKey("Ctrl+A");
+        journey.type(registrationCode(journey.address()) + '\n');
+        QVERIFY(journey.waitForText("湖畔练习酒店"));
+        journey.takeScreenshot("registered");
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText("林晓"));
+        QVERIFY(tryLogOut(journey, "LIN")); // who was here last
+    }
+
+    void unreachableServerLineIsReplaced()
+    {
+        Journey journey("lines", "en_US", Journey::New);
+        QVERIFY(journey.waitForText("酒店注册"));
+        journey.type(registrationCode("http://127.0.0.1:9/," + journey.address()) + '\n');
+        QVERIFY(journey.click("线路"));
+        QVERIFY(journey.click("测试速度"));
+        QVERIFY(journey.waitForText("0KB/S"));
+        journey.takeScreenshot("speeds");
+        QVERIFY(journey.click("湖畔练习酒店")); // the first line, which is dead
+        QVERIFY(journey.click("选择"));
+        QVERIFY(journey.waitForText("用户名"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText("林晓"));
+    }
+
+    void postponedForcedUpdateIsInstalled()
+    {
+        QTemporaryDir updates;
+        const auto write = [&](const QString &name, const QByteArray &text) {
+            QFile file(updates.filePath(name));
+            QVERIFY(file.open(QFile::WriteOnly) && file.write(text) == text.size());
+        };
+        write("resource.xml", "<files version='2' force='true'><file><name>en_US_local.xml</name><version>2</version>"
+                              "<dirname/><url>en_US_local.xml</url></file></files>");
+        write("en_US_local.xml", "<Strings><username>Staff code</username></Strings>");
+
+        Journey journey("update", "en_US", Journey::Registered, {"--files", updates.path()});
+        const QString offer = "New resource files are ready to install.";
+        QVERIFY(journey.waitForText(offer));
+        journey.takeScreenshot("offer");
+        QVERIFY(journey.click("Cancel"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText(offer));
+        QVERIFY(journey.click("Cancel"));
+        QVERIFY(journey.waitForText("This update is needed before you can log in."));
+        journey.takeScreenshot("refused");
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText("Lin Xiao")); // the update comes by itself
+        QVERIFY(tryLogOut(journey, "Staff code"));
+    }
+
+    void lostSessionResumesAfterPassword()
+    {
+        Journey journey("lock");
+        logInAndLoseTheSession(journey);
+        journey.takeScreenshot("locked");
+        // The password that follows shall not end the program.
+        QVERIFY(journey.click("Exit program") && journey.waitForText("Yes"));
+        journey.pressKey("Esc");
+        journey.type("wrong\n");
+        QVERIFY(journey.waitForText("Wrong password. Tries left:\u00a02."));
+        journey.pressKey("Esc");
+        journey.type("mivo\n");
+        QVERIFY(journey.waitForTextGone("Screen lock"));
+        QVERIFY(journey.visibleTexts().contains("Anna Lindqvist"));
+        journey.takeScreenshot("unlocked");
+        journey.pressKey("F5");
+        journey.pressKey("F1");
+        journey.type("303\n");
+        QVERIFY(journey.waitForText("6. Folio") && !journey.visibleTexts().contains("Screen lock"));
+    }
+
+    void lostSessionKeepsTypedText()
+    {
+        Journey journey("lock-over-work");
+        QVERIFY(journey.waitForText("User name"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText("Anna Lindqvist"));
+        journey.pressKey("Ctrl+W");
+        QVERIFY(journey.waitForText("Room type"));
+        journey.type("3\t\tDK");
+        QVERIFY(journey.waitForText("DK"));
+        journey.sendHotelCommand("lose-sessions");
+        journey.type("\t"); // the field asks the hotel
+        QVERIFY(journey.waitForText("Enter your password to unlock."));
+        journey.type("P7001234\t\n"); // without a look at the screen
+        // These were refused, or a wrong password where the program was slow.
+        const auto unlocks = [&] {
+            journey.type("mivo\n");
+            return QTest::qWaitFor([&] { return !journey.visibleTexts().contains("Screen lock"); }, 10000);
+        };
+        QVERIFY(unlocks() || unlocks());
+        journey.takeScreenshot("unlocked");
+        for (const auto *typed : {"3", "DK"})
+            QVERIFY2(journey.waitForText(typed), typed);
+        // Left for something else, it waits in the tray.
+        QVERIFY(QTest::qWaitFor(
+            [&] { return journey.pressKey("Esc"), journey.visibleTexts().contains("Anna Lindqvist"); }, 15000));
+        journey.pressKey("F8");
+        QVERIFY(journey.waitForText("Not saved"));
+        journey.type("\n");
+        QVERIFY(journey.waitForText("DK"));
+    }
+
+    void threeWrongPasswordsForceLogout()
+    {
+        Journey journey("wrong-passwords");
+        logInAndLoseTheSession(journey);
+        for (const auto *rest : {"Wrong password. Tries left:\u00a02.", "Wrong password. Tries left:\u00a01.",
+                                 "Too many wrong passwords. Exit and log in again."}) {
+            journey.type("wrong\n");
+            QVERIFY(journey.waitForText(rest));
+        }
+        journey.takeScreenshot("out");
+        QVERIFY(!journey.visibleTexts().contains("OK"));
+        QVERIFY(journey.click("Exit program"));
+        QVERIFY(journey.waitForText("Yes"));
+        journey.click("Yes"); // the program ends before it can say that it was clicked
+        QTRY_VERIFY(!journey.isRunning());
+    }
+
+private:
+    // While the program is busy it takes no keys.
+    static bool tryLogOut(Journey &journey, const QString &text)
+    {
+        return QTest::qWaitFor([&] { return journey.pressKey("F12"), journey.visibleTexts().contains(text); }, 15000);
+    }
+    static void logInAndLoseTheSession(Journey &journey)
+    {
+        QVERIFY(journey.waitForText("User name"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.waitForText("Lin Xiao"));
+        QVERIFY(journey.waitForText("Anna Lindqvist")); // on the list of arrivals
+        journey.sendHotelCommand("lose-sessions");
+        const QString question = "Enter your password to unlock.";
+        QVERIFY(
+            QTest::qWaitFor([&] { return journey.pressKey("F5"), journey.visibleTexts().contains(question); }, 15000));
+        QVERIFY(journey.waitForPasswordPrompt());
+    }
+};
+
+QTEST_GUILESS_MAIN(StartupJourney)
+#include "startup.moc"

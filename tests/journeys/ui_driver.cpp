@@ -1,0 +1,334 @@
+// The hand and the eyes of a journey: Qt loads this plugin into the real program, where it types, clicks and reads the
+// screen as the test tells it over a local socket. The program itself knows nothing of it.
+#include <QtGui/QGenericPlugin>
+#include <QtNetwork>
+#include <QtTest>
+#include <QtWidgets>
+
+namespace {
+
+QString plain(QString text)
+{
+    static const QRegularExpression mnemonic("&(?!&)");
+    return text.remove(mnemonic);
+}
+
+QStringList visibleTextsOf(const QWidget *widget)
+{
+    if (const auto *label = qobject_cast<const QLabel *>(widget)) {
+        // As it is read
+        const bool isHtml = label->textFormat() == Qt::RichText ||
+                            (label->textFormat() == Qt::AutoText && Qt::mightBeRichText(label->text()));
+        return {isHtml ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text()};
+    }
+    if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+        return {plain(button->text()), button->toolTip()};
+    if (const auto *field = qobject_cast<const QLineEdit *>(widget))
+        return {field->displayText(), field->placeholderText()};
+    if (const auto *area = qobject_cast<const QPlainTextEdit *>(widget))
+        return {area->toPlainText()};
+    if (const auto *list = qobject_cast<const QComboBox *>(widget))
+        return {list->currentText()};
+    if (widget->inherits("PageBox"))
+        return widget->accessibleDescription().split('\n');
+    QStringList texts;
+    if (const auto *header = qobject_cast<const QHeaderView *>(widget)) {
+        for (int i = 0; header->model() && i < header->count(); ++i)
+            if (!header->isSectionHidden(i))
+                texts << header->model()->headerData(i, header->orientation()).toString();
+        return texts;
+    }
+    if (const auto *view = qobject_cast<const QAbstractItemView *>(widget); view && view->model())
+        for (int row = 0; row < std::min(view->model()->rowCount(view->rootIndex()), 100); ++row)
+            for (int column = 0; column < view->model()->columnCount(view->rootIndex()); ++column)
+                if (const auto *table = qobject_cast<const QTableView *>(view);
+                    !table || !table->isColumnHidden(column))
+                    texts << view->model()->index(row, column, view->rootIndex()).data().toString();
+    return texts;
+}
+
+QList<QWidget *> visibleWidgets()
+{
+    QList<QWidget *> result;
+    for (auto *widget : QApplication::allWidgets())
+        if (widget->isVisible() && !widget->visibleRegion().isEmpty())
+            result << widget;
+    return result;
+}
+
+bool isOnTop(QWidget *widget)
+{
+    const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), widget->rect().center()));
+    return hit && (hit == widget || widget->isAncestorOf(hit));
+}
+
+// In the panel that has the focus.
+bool isInFocusedPanel(const QWidget *widget)
+{
+    const auto *panel = QApplication::focusWidget();
+    while (panel && !panel->inherits("Popup"))
+        panel = panel->parentWidget();
+    return panel && panel->isAncestorOf(widget);
+}
+
+// A button before a text, what no panel covers before both, and what was just opened before all. Of equal ones the
+// upper left, as Qt lists widgets in another order each time.
+QWidget *findWidgetByText(const QString &text)
+{
+    QWidget *found = nullptr;
+    std::tuple<int, int, int> best;
+    for (auto *widget : visibleWidgets()) {
+        // What a question is about stands below it.
+        if (std::ranges::none_of(visibleTextsOf(widget),
+                                 [&](const QString &one) { return one == text || one.startsWith(text + u'\n'); }))
+            continue;
+        const int rank =
+            4 * isInFocusedPanel(widget) + 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
+        const auto at = widget->mapToGlobal(QPoint());
+        const std::tuple place(rank, -at.y(), -at.x());
+        if (!found || place > best) {
+            found = widget;
+            best = place;
+        }
+    }
+    return found;
+}
+
+// False while the program waits for the hotel and lets no press through.
+bool isDelivered(QObject *taker, QEvent::Type type, const std::function<void()> &press, int patience = 0)
+{
+    struct Presses : QObject
+    {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            arrived |= event->type() == type;
+            return false;
+        }
+        QEvent::Type type;
+        bool arrived = false;
+    } presses;
+    presses.type = type;
+    taker->installEventFilter(&presses);
+    press();
+    return presses.arrived || (patience > 0 && QTest::qWaitFor([&] { return presses.arrived; }, patience));
+}
+
+// Whether the keys before are all pressed and the program takes the next one; this one does nothing.
+bool acceptsKeys(QWindow *window)
+{
+    return isDelivered(window, QEvent::KeyPress,
+                       [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
+}
+
+// Presses only what can be pressed: it isn't covered everywhere, and nothing about it is still on its way.
+bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
+{
+    // Nobody chooses from a list that has only just come.
+    for (const auto *part = widget.data(); part; part = part->parentWidget())
+        if (part->inherits("DropDown")) {
+            QTest::qWait(750);
+            break;
+        }
+    if (!widget)
+        return false;
+    for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent); area && area->widget()->isAncestorOf(widget))
+            area->ensureWidgetVisible(widget, 0, 0);
+    const auto isFree = [widget](QPoint place) {
+        const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), place));
+        return hit && (hit == widget || widget->isAncestorOf(hit) ||
+                       (widget->testAttribute(Qt::WA_TransparentForMouseEvents) && hit->isAncestorOf(widget)));
+    };
+    const auto place = std::find_if(places.begin(), places.end(), isFree);
+    if (place == places.end() || !widget->isEnabled())
+        return false;
+    auto *window = widget->window()->windowHandle();
+    // Else the click would wait behind the keys, and come once more when it is tried again.
+    if (window->type() != Qt::Tool && !acceptsKeys(window))
+        return false;
+    const auto at = widget->mapTo(widget->window(), *place);
+    auto *taker = widget->window()->childAt(at);
+    const auto press = [&] { QTest::mouseClick(window, Qt::LeftButton, {}, at); };
+    return taker && isDelivered(taker, QEvent::MouseButtonPress, press, 2000); // it may wait for a screen that opens
+}
+
+// The text left of the field that has the focus.
+QString focusedFieldCaption()
+{
+    const auto *field = QApplication::focusWidget();
+    if (!field)
+        return {};
+    // In a table of fields the captions stand above.
+    for (const QWidget *named : {field, static_cast<const QWidget *>(field->parentWidget())})
+        if (named && !named->accessibleName().isEmpty())
+            return named->accessibleName();
+    const auto at = field->mapToGlobal(QPoint(0, field->height() / 2));
+    QString caption;
+    int nearest = 400;
+    for (auto *widget : visibleWidgets())
+        // A remark about another field may stand nearer for a while.
+        if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("look") != "errorTip") {
+            const QRect area(label->mapToGlobal(QPoint()), label->size());
+            if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
+                at.x() - area.right() < nearest) {
+                nearest = at.x() - area.right();
+                caption = label->text();
+            }
+        }
+    return caption;
+}
+
+// A wave across what a guest signs on.
+bool drawSignature()
+{
+    for (auto *widget : visibleWidgets())
+        if (widget->inherits("SignatureField")) {
+            auto *window = widget->window()->windowHandle();
+            const auto place = [widget](int step) {
+                const auto x = widget->width() * (step + 2) / 24, y = widget->height() * (step % 4 < 2 ? 2 : 4) / 6;
+                return widget->mapTo(widget->window(), QPoint(x, y));
+            };
+            QTest::mousePress(window, Qt::LeftButton, {}, place(0));
+            for (int step = 1; step < 20; ++step)
+                QTest::mouseMove(window, place(step));
+            QTest::mouseRelease(window, Qt::LeftButton, {}, place(19));
+            return true;
+        }
+    return false;
+}
+
+// Who looks before they type has read what has just opened.
+void waitUntilPanelReady(QWindow *window)
+{
+    for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)
+        QTest::qWait(50);
+}
+
+bool hasPendingReplies()
+{
+    const auto replies = qApp->findChildren<QNetworkReply *>();
+    return std::any_of(replies.begin(), replies.end(), [](const auto *reply) { return reply->isRunning(); });
+}
+
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE
+QJsonValue executeCommand(const QString &what, const QString &argument)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // what was just shown finds its place
+    static bool hasLooked = false;
+    if (what == "waits")
+        return hasLooked && hasPendingReplies();
+    hasLooked |= what != "type" && what != "key" && what != "ready";
+    auto *window = QGuiApplication::focusWindow();
+    // On a desktop the screen for guests never has the keyboard.
+    if (!window || window->type() == Qt::Tool)
+        for (auto *widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowType() == Qt::Window) {
+                widget->activateWindow();
+                window = widget->windowHandle();
+            }
+    if (what == "texts") {
+        QJsonArray all;
+        for (auto *widget : visibleWidgets())
+            for (const auto &text : visibleTextsOf(widget))
+                if (!text.trimmed().isEmpty())
+                    all << text;
+        return all;
+    }
+    if (what == "field")
+        return focusedFieldCaption();
+    if (what == "shows")
+        return findWidgetByText(argument) != nullptr;
+    if (what == "picture")
+        return QApplication::topLevelWidgets().isEmpty()
+                   ? false
+                   : window && QWidget::find(window->winId())->grab().save(argument);
+    if (what == "sign")
+        return drawSignature();
+    // The screen that is turned to the guest.
+    if (what == "guestPicture") {
+        for (auto *widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowType() == Qt::Tool)
+                return widget->grab().save(argument);
+        return false;
+    }
+    if (what == "click") {
+        auto *widget = findWidgetByText(argument);
+        if (widget)
+            if (auto *view = qobject_cast<QAbstractItemView *>(widget); view && !qobject_cast<QHeaderView *>(widget)) {
+                QModelIndexList hits;
+                for (int column = 0; hits.isEmpty() && column < view->model()->columnCount(); ++column)
+                    hits = view->model()->match(view->model()->index(0, column), Qt::DisplayRole, argument, 1,
+                                                Qt::MatchExactly | Qt::MatchWrap);
+                if (hits.isEmpty())
+                    return false;
+                view->scrollTo(hits.first());
+                return click(view->viewport(), {view->visualRect(hits.first()).center()});
+            }
+        if (auto *header = qobject_cast<QHeaderView *>(widget)) {
+            int section = 0;
+            while (header->isSectionHidden(section) ||
+                   header->model()->headerData(section, header->orientation()).toString() != argument)
+                ++section;
+            const int middle = header->sectionViewportPosition(section) + header->sectionSize(section) / 2;
+            return click(header->viewport(),
+                         {header->orientation() == Qt::Horizontal ? QPoint(middle, header->height() / 2)
+                                                                  : QPoint(header->width() / 2, middle)});
+        }
+        if (!widget)
+            return false;
+        // A list may cover one end of a button.
+        const auto area = widget->rect();
+        const QPoint aside(area.width() * 2 / 5, 0);
+        return click(widget, {area.center(), area.center() + aside, area.center() - aside});
+    }
+    if (!window || window->type() == Qt::Tool)
+        return false;
+    if (what == "ready")
+        return acceptsKeys(window);
+    if (std::exchange(hasLooked, false))
+        waitUntilPanelReady(window);
+    if (what == "type") {
+        for (const auto letter : argument) // dates are typed by their keys
+            QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,
+                                letter, Qt::NoModifier);
+    } else if (what == "key") {
+        const QKeyCombination keys = QKeySequence(argument)[0];
+        QTest::keyClick(window, keys.key(), keys.keyboardModifiers());
+    }
+    return true;
+}
+
+class UiDriver : public QObject
+{
+public:
+    UiDriver()
+    {
+        server.listen(qEnvironmentVariable("MIVO_JOURNEY"));
+        connect(&server, &QLocalServer::newConnection, this, [this] {
+            auto *socket = server.nextPendingConnection();
+            connect(socket, &QLocalSocket::readyRead, socket, [socket] {
+                while (socket->canReadLine()) {
+                    const auto order = QJsonDocument::fromJson(socket->readLine()).array();
+                    const auto result = executeCommand(order[0].toString(), order[1].toString());
+                    socket->write(QJsonDocument(QJsonArray{result}).toJson(QJsonDocument::Compact) + '\n');
+                }
+            });
+        });
+    }
+
+private:
+    QLocalServer server;
+};
+
+class UiDriverPlugin : public QGenericPlugin
+{
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID "org.qt-project.Qt.QGenericPluginFactoryInterface" FILE "hand.json")
+
+public:
+    QObject *create(const QString &, const QString &) override { return new UiDriver; }
+};
+
+} // namespace
+
+#include "ui_driver.moc"

@@ -1,0 +1,323 @@
+#include "code_fixtures.h"
+
+#include "base/class_util.h"
+#include "local/codes/code_help.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/pay_ways.h"
+#include "local/codes/payment_kind.h"
+#include "local/codes/work_sheet.h"
+#include "local/options.h"
+#include "local/store/key_value_store.h"
+#include "local/store/sql_helper.h"
+#include "local/store/storage.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace LocalDBUtil;
+
+class TestCodeLookups : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    void addOption(const QString &catalog, const QString &item, const QString &value, const QVariantMap &more = {})
+    {
+        QVariantMap fields{{"catalog", catalog}, {"item", item}, {"setValue", value}};
+        fields.insert(more);
+        insertCode<SysOption>(fields);
+    }
+    void addPaymentCode(const QString &code, const QString &tag, const QVariantMap &more = {})
+    {
+        QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
+        fields.insert(more);
+        insertCode<CodeTransaction>(fields);
+    }
+    static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
+    // "C(9001:9001/9002/-)": an entry, its codes by stage, its children.
+    static QString describe(const QList<PayWay> &ways)
+    {
+        QStringList entries;
+        for (const auto &way : ways) {
+            QString entry = way.code;
+            if (way.preTa || way.outTa)
+                entry += ':' + codeOf(way.preTa) + '/' + codeOf(way.inTa) + '/' + codeOf(way.outTa);
+            if (!way.children.isEmpty())
+                entry += '(' + describe(way.children) + ')';
+            entries.append(entry);
+        }
+        return entries.join(' ');
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(1, 1); };
+    }
+    void init()
+    {
+        clearCodeTables();
+        localUser = [] { return LocalUser{"ANN"}; };
+    }
+
+    void optionsAreReadFromCodes()
+    {
+        addOption("reserve", "simple", " T ");
+        addOption("reserve", "halted", "T", {{"isHalt", "T"}});
+        addOption("reserve", "empty", "");
+        addOption("reserve", "elsewhere", "T", {{"hotelId", 2}});
+        struct
+        {
+            const char *item;
+            QString stored, active, trimmed;
+        } cases[]{{"simple", " T ", " T ", "T"},
+                  {"halted", "T", "", "no"},
+                  {"empty", "", "", "no"},
+                  {"missing", {}, "", "no"},
+                  {"elsewhere", {}, "", "no"}};
+        for (const auto &[item, stored, active, trimmed] : cases) {
+            const QString found = SysOptionUtil::getSysOptionByCatalogItem("reserve", item);
+            QCOMPARE(found, stored);
+            QCOMPARE(found.isNull(), stored.isNull());
+            QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", item), active);
+            QCOMPARE(SysOptionUtil::getStringSysOptionByCatalogAndItem("reserve", item, "no"), trimmed);
+        }
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "elsewhere", {1, 2}), QString("T"));
+        QCOMPARE(SysOptionUtil::getSysOptionsByCatalog("reserve").size(), 3);
+        addOption("reserve", "group", "of the group", {{"hotelId", 0}});
+        addOption("reserve", "simple", "of the group", {{"hotelId", 0}});
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "group"), QString("of the group"));
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "simple"), QString(" T "));
+
+        const auto printer = [] { return SysOptionUtil::interfaceSetting("fserver_print", "shipped"); };
+        QCOMPARE(printer(), QString("shipped"));
+        addOption("interface", "fserver_print", "hotel");
+        EncryptedLocalStoreUtil::setItem("fserver_print", "config");
+        QCOMPARE(printer(), QString("hotel"));
+        EncryptedLocalStoreUtil::setItem("fserver_print", "own");
+        QCOMPARE(printer(), QString("own"));
+    }
+
+    void scanPaymentCodesAreFound()
+    {
+        QVERIFY(!ScanPayUtils::isScanPay(""));
+        addOption("scanpay", "alipay_pay_code", "9100");
+        addOption("scanpay", "wx_pay_code", "");
+        addOption("scanpay", "remark_editable", "T");
+        addOption("scanpay", "card_account_pay_code", "9200");
+        QCOMPARE(ScanPayUtils::getScanPayCodes(), QStringList("9100"));
+        QVERIFY(!ScanPayUtils::isScanPay(""));
+        QVERIFY(ScanPayUtils::isAlipayPayCode("9100"));
+        addOption("scanpay", "union_pay_code", "9300");
+        addOption("scanpay", "union_pay_platForm", "9301");
+        for (const auto &[code, channel] :
+             {std::pair("9100", "ALIPAY"), {"9300", "UNIONPAY"}, {"9301", "UNIONPAY"}, {"9400", "WEIXIN"}})
+            QCOMPARE(ScanPayUtils::scanPayChannel(code), channel);
+    }
+
+    void codeListsSkipHaltedCodes()
+    {
+        insertCode<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
+        insertCode<CodeBase>(
+            {{"parentCode", "sex"}, {"code", "1"}, {"descript", "男"}, {"flag", "m"}, {"listOrder", 1}});
+        insertCode<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
+        QCOMPARE(getCodeBaseByParentCode("sex").size(), 2);
+        QCOMPARE(getCodeBaseByParentCode("sex")[0].code, QString("1"));
+        QCOMPARE(getCodeBaseByParentCodeAndFileSql("sex", "and flag = 'm'").size(), 1);
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "2"), QString("女"));
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "3"), QString(""));
+
+        insertCode<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
+        insertCode<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
+        QCOMPARE(getCodeArticleFuzzyQuery("", "n's T").size(), 1);
+        QCOMPARE(getCodeArticleFuzzyQuery("20").value(0).code, QString("A2"));
+        QCOMPARE(getCodeArticleFuzzyQuery().size(), 2);
+
+        QCOMPARE(getCashierByCode("9"), QString("error"));
+        QCOMPARE(getCashierDes("9"), QString("9"));
+        QVERIFY(!execSqlScript("no such").isValid());
+        QCOMPARE(execSqlScript("1 + 2").toInt(), 3);
+    }
+
+    void defaultPaymentCodesAreFound()
+    {
+        QCOMPARE(getRMBWayItem("In"), QString("A"));
+        addOption("account", "check_default_in_code", "9009");
+        QCOMPARE(getRMBWayItem("In"), QString("9009"));
+        addPaymentCode("9002", "2000");
+        QCOMPARE(getRMBWayItem("In"), QString("9002"));
+        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
+        QCOMPARE(getRMBWayItem("In"), QString("CASH"));
+        QCOMPARE(getCreditWayItem(), QString(""));
+        addPaymentCode("9050", "0050");
+        QCOMPARE(getCreditWayItem(), QString("9050"));
+    }
+
+    void chargeAndPaymentCodesAreSeparated()
+    {
+        addPaymentCode("9000", "", {{"appScope", "FA"}, {"catPosting", "LCV"}});
+        addPaymentCode("9001", "0050", {{"appScope", "A"}, {"isShow", "F"}});
+        addPaymentCode("1000", "", {{"arrangeCode", "1099"}, {"appScope", "FP"}, {"catPosting", "RM"}});
+        addPaymentCode("1001", "", {{"arrangeCode", "9"}});
+        QCOMPARE(getCodeTransactionCharge().size(), 1);
+        QCOMPARE(getCodeTransactionCharge(true, "p").size(), 1);
+        QCOMPARE(getCodeTransactionCharge(true, "A").size(), 0);
+        QCOMPARE(getCodeTransactionPay(false).size(), 2);
+        QCOMPARE(getCodeTransactionFilterPay(true, true, false).size(), 0);
+        QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
+
+        insertCode<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
+        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});
+        insertCode<CodeBase>({{"parentCode", "revenue_category"}, {"code", "C"}});
+        QCOMPARE(describe(getCodeTransactionChargeOfCategory()), "RM(1000) C(9000 9001)");
+        QCOMPARE(describe(getChargeTree("10")), "C(1000:1000/1000/1000 1001:1001/1001/1001)");
+        QCOMPARE(describe(getChargeTree("9")), "");
+    }
+
+    // What is paid in cash goes by no code that may give it back.
+    void cashCodeFollowsStage()
+    {
+        insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        addPaymentCode("9003", "3000");
+        QCOMPARE(describe(getPayWay2()), "A:-/-/9003");
+        addPaymentCode("9002", "2000");
+        QCOMPARE(describe(getPayWay2()), "A:9002/9002/9003");
+    }
+
+    void paymentCodesFormTree()
+    {
+        for (const auto *flag : {"A", "C", "J"})
+            insertCode<CodeBase>(
+                {{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
+        addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash, in house only
+        addPaymentCode("9010", "0400", {{"catBal", "F"}});
+        addPaymentCode("9050", "0050", {{"extraCategroy1", "9010"}, {"catDept", "T"}});
+        addPaymentCode("9051", "0050", {{"extraCategroy1", "9001"}});
+        addPaymentCode("9066", "0660");
+        addPaymentCode("9070", "0000", {{"catPosting", "TA"}});
+        addPaymentCode("9080", "", {{"catPosting", "RCV"}, {"catBal", "T"}});
+
+        // every stage can be posted, and a pre-authorisation is completed by its bank-card code
+        const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
+        QCOMPARE(describe(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
+        QCOMPARE(describe(getPayWay2({.normal = false})), "C(" + auth.trimmed() + ')');
+        QCOMPARE(describe(getPayWay2({.preAuth = false, .receivables = true})),
+                 cash + "C(9001:9001/9001/9001 " + card + " 9070:9070/9070/9070) J:9070/9070/9070");
+        QCOMPARE(describe(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
+        QCOMPARE(describe(getPayWay({.preAuth = false, .members = true, .normal = false})), QString(":9080/9080/-"));
+
+        QCOMPARE(describe(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
+        QVERIFY(!describe(getPayWayByOneLevel()).contains("9070"));
+
+        // a typed text keeps the caller's filter, also when nothing matches
+        const PaymentFilter balance{.preAuth = false, .members = true, .beforeCheckoutOnly = true};
+        QCOMPARE(describe(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
+        QCOMPARE(describe(getPayWay3("none", balance)), describe(getPayWay2(balance)));
+        QVERIFY(!describe(getPayWay2(balance)).contains("9080"));
+
+        QVERIFY(describe(getPayWay2({.members = true})).contains("9080"));
+        addOption("system", "vip_system_isAvailable", "F");
+        QVERIFY(!describe(getPayWay2({.members = true})).contains("9080"));
+
+        QVERIFY(!describe(getPayWay2({.terminal = true})).contains("9066"));
+        addOption("interface", "use_fypos", "T");
+        QVERIFY(describe(getPayWay2({.terminal = true})).contains("9066"));
+
+        // codes reserved to others: whole user codes count, and typing the code doesn't help
+        addOption("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
+        QVERIFY(!describe(getPayWay2()).contains("9010:"));
+        QVERIFY(!describe(getPayWay3("9010")).contains("9010:"));
+        QVERIFY(!describe(getPayWay()).contains("9010"));
+        QVERIFY(describe(getPayWay2()).contains("9051:"));
+        QVERIFY(describe(getPayWay2()).contains("(9001:"));
+
+        // cash is still found by its category, where a code has that letter, too
+        addPaymentCode("90A1", "");
+        QCOMPARE(describe(findPayWays("a")), cash + "90A1:90A1/90A1/90A1");
+        QCOMPARE(describe(findPayWays({})), describe(getPayWay2()));
+    }
+
+    void codeHelpListsAreTranslated()
+    {
+        insertCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
+        insertCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
+        insertCode<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
+        const auto list = [&](const QString &sql) { return insertCode<SysListMeta>({{"sqlDefine", sql}}); };
+        const QString end = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
+        insertCode<SysHelp>(
+            {{"code", "feature"},
+             {"descript", "Features"},
+             {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
+             {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
+        insertCode<SysHelp>({{"code", "codebase_help"},
+                             {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
+        insertCode<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
+
+        QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});
+        QVERIFY(!getFindCodeHelpByHelpKey("feature", "code = 'hill'"));
+        QCOMPARE(getFindCodeHelpByHelpKey("it's")->descript, QString("Title"));
+        QCOMPARE(getFindCodeHelpByHelpKey("window")->winName, QString("GuestWnd"));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "sea,B")->translateText,
+                 QStringList({"Sea_view", "Of B"}));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "1=1")->translateText, QStringList());
+    }
+
+    void workSheetsHaveStatusesAndButtons()
+    {
+        QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
+        const auto top = insertCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto due = insertCode<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
+        insertCode<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
+        insertCode<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
+        auto sheets = *getWorkSheetByWinName("01", " arrivals ");
+        QCOMPARE(sheets.size(), 1);
+        QCOMPARE(sheets[0].workStatuses.size(), 2);
+        QCOMPARE(sheets[0].workBtns.size(), 0);
+
+        insertCode<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
+        const auto part = insertCode<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        insertCode<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
+        sheets = *getWorkSheetByWinName("01", "arrivals");
+        QCOMPARE(sheets.size(), 2);
+        QCOMPARE(sheets[0].workStatuses.size(), 1);
+        QCOMPARE(sheets[0].workStatuses[0].isDefault, QString("T"));
+        QCOMPARE(sheets[1].workStatuses.size(), 2);
+        QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
+
+        localUser = [] { return LocalUser{"ANN", true}; };
+        QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
+    }
+
+    void sqlStatementsAreBuilt()
+    {
+        SQLHelper query("SELECT * FROM CodeBase WHERE 1=1");
+        query.appendInSql(" and code", {"a", "b"}).appendOrSql(" or flag = ?", {"x"});
+        query.setFirstResult(20);
+        QCOMPARE(query.getSQL(), QString("SELECT * FROM CodeBase WHERE 1=1 and code IN(?,?)  and ( 1=2 or flag = ?) "
+                                         " LIMIT -1 OFFSET 20"));
+        QCOMPARE(BaseDaoImpl::findShWithClass<CodeBase>(query).size(), 0);
+
+        insertCode<CodeBase>({{"code", "a"}});
+        SQLHelper careless("DELETE FROM CodeBase WHERE 1=1");
+        careless.appendInSql(" and code", {});
+        QCOMPARE(BaseDaoImpl::bulkUpdateSh(careless), 0);
+        QCOMPARE(Database::getInstance().select<CodeBase>().size(), 1);
+    }
+
+    void recordsAreCreatedByClassName()
+    {
+        auto row = ClassUtil::generateInstance("com.ostrel.entity::CodeBase", "code=a&listOrder=3&hotelId=7");
+        QCOMPARE(row.value<CodeBase>().listOrder, 3);
+        QCOMPARE(row.value<CodeBase>().hotelId, Num(7));
+        QCOMPARE(ClassUtil::getClassShortName(row), QString("CodeBase"));
+        QVERIFY(ClassUtil::getClassByName("entity.CodeBase"));
+        BeanUtils::copyProperties(QVariantMap{{"code", "b"}, {"flag", "f"}}, row, {"flag"});
+        QCOMPARE(row.value<CodeBase>().code, QString("b"));
+        QCOMPARE(row.value<CodeBase>().flag, QString(""));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestCodeLookups)
+#include "code_lookups.moc"

@@ -1,0 +1,136 @@
+#include "local/store/sealed_store.h"
+
+#include "base/callback.h"
+#include "local/store/database.h"
+#include "local/store/storage.h"
+#include "other_process.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <csignal>
+#include <sys/resource.h>
+
+class SealedStoreTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // A payment that isn't known any more would be taken twice.
+    void fullDiskLosesNoEntries()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        SealedStore::retryInterval = std::chrono::milliseconds(20);
+        QStringList errors;
+        setUncaughtErrorHandler([&](const QString &error) { errors << error; });
+
+        // The key was cut off when it was first written.
+        QFile key(folder.filePath("sealed.key"));
+        QVERIFY(key.open(QFile::WriteOnly) && key.write("cut") == 3);
+        key.close();
+        SealedStore::save("ann", "1", "first");
+        SealedStore::save("ann", "1", "second");
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"second"});
+        QCOMPARE(errors, QStringList());
+
+        // What is replaced may go by itself meanwhile.
+        SealedStore::save("ann", "2", "answered", QDateTime::currentDateTime().addDays(-1));
+        Database::of("Kept.db").execute("PRAGMA max_page_count = 1"); // as many as there are
+        const QString large(100'000, 'x');
+        for (const auto *key : {"1", "2"})
+            SealedStore::save("ann", key, large);
+        QVERIFY2(errors.size() == 1, "it is said once");
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList({large, large}));
+        QCOMPARE(SealedStore::load("ann", "1"), large);
+        QCOMPARE(SealedStore::versions("ann").size(), 2);
+        SealedStore::remove("ann", "1");
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{large});
+        const auto versions = SealedStore::versions("ann");
+        Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
+        QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
+        QVERIFY2(SealedStore::versions("ann") == versions, "it is the same piece of work");
+        SealedStore::save("ann", "2", "third");
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"third"});
+    }
+
+    // Not even the key has room.
+    void initiallyFullDiskIsRetried()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        setUncaughtErrorHandler([](const QString &) {});
+        SealedStore::retryInterval = std::chrono::milliseconds(20);
+        SealedStore::loadAll("ann"); // makes the file
+        signal(SIGXFSZ, SIG_IGN);
+        rlimit size;
+        getrlimit(RLIMIT_FSIZE, &size);
+        const auto room = std::exchange(size.rlim_cur, 0);
+        setrlimit(RLIMIT_FSIZE, &size);
+        for (const auto *key : {"1", "2", "3"})
+            SealedStore::save("ann", key, key);
+        size.rlim_cur = room;
+        setrlimit(RLIMIT_FSIZE, &size);
+        QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList({"3", "2", "1"}));
+    }
+
+    // A workstation isn't closed for weeks.
+    void expiredEntriesAreRemoved()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto now = QDateTime::currentDateTime();
+        SealedStore::save("ann", "1", "answered", now.addDays(1));
+        SealedStore::save("ann", "2", "long ago", now.addDays(-1));
+        SealedStore::save("ann", "3", "open");
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"open"});
+        QCOMPARE(SealedStore::load("ann", "1"), "answered");
+        QVERIFY(!SealedStore::load("ann", "2").isValid());
+    }
+
+    void claimIsExclusive()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        OtherProcess other;
+        SealedStore::save("ann", "1", "first");
+        auto claimed = SealedStore::claim("ann", "1");
+        QVERIFY(claimed && !SealedStore::claim("ann", "1"));
+        SealedStore::save("ann", "1", "second");
+        QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
+        claimed.reset();
+        other.claimPendingTasks("ann");
+        QVERIFY(SealedStore::isClaimed("ann", "1") && !SealedStore::claim("ann", "1"));
+        other.terminate();
+        QVERIFY(SealedStore::claim("ann", "1"));
+        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // something else runs under that number
+        QVERIFY(!SealedStore::isClaimed("ann", "1"));
+    }
+
+    // The file stays where it is, and the user hears of it once.
+    void unreadableFileIsReportedOnce()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        int losses = 0;
+        setDataLossHandler([&](const QString &, const QString &) { ++losses; });
+        SealedStore::save("ann", "1", "parked");
+        QFile key(folder.filePath("sealed.key"));
+        QVERIFY(key.open(QFile::ReadWrite));
+        const auto right = key.readAll();
+        key.seek(0);
+        key.write(QByteArray(right.size(), 'x'));
+        key.flush();
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(SealedStore::loadAll("ann").isEmpty());
+        QCOMPARE(losses, 1);
+        key.seek(0);
+        key.write(right);
+        key.flush();
+        QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"parked"});
+        setDataLossHandler({});
+    }
+};
+
+QTEST_GUILESS_MAIN(SealedStoreTest)
+#include "sealed_store.moc"

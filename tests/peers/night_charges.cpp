@@ -1,0 +1,532 @@
+#include "hotel_fixture.h"
+
+#include "hotel/audit/audit.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/reservation/reservation.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/stay/stay_service.h"
+
+#include <QTemporaryDir>
+
+// What a room costs, from the reservation to the folio.
+class NightChargesTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    QVariant cell(const QString &sql, const QVariantList &values = {}) { return hotel->store.cell(sql, values); }
+    QString pricesOf(const MasterBase &stay)
+    {
+        return cell("select group_concat(real_rate, ' ') from (select * from rsv_rate where rsv_src_id = ? order by "
+                    "rsv_date)",
+                    {stay.rsvSrcId.toDouble()})
+            .toString();
+    }
+    QString chargedNights(const FMasterDto &stay)
+    {
+        return cell(
+                   "select group_concat(ta_code || ' ' || charge, ', ') from account where accnt = ? and create_user = "
+                   "'AUDIT'",
+                   {stay.masterBase.id.toDouble()})
+            .toString();
+    }
+    QString freeRoom(const QString &rmtype)
+    {
+        return cell("select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ? and code "
+                    "not in "
+                    "(select rmno from master_base where sta = 'R')",
+                    {rmtype})
+            .toString();
+    }
+    FMasterDto newStay(const QString &rmtype, int nights)
+    {
+        FMasterDto stay;
+        auto &base = stay.masterBase;
+        base.sta = StaySta::IN_HOUSE;
+        base.rsvClass = StayClass::ORDINARY;
+        base.rmtype = rmtype;
+        base.rmno = freeRoom(rmtype);
+        base.arr = hotel->businessDate().addSecs(15 * 3600);
+        base.dep = hotel->businessDate().addDays(nights).addSecs(12 * 3600);
+        base.ratecode = "RACK";
+        base.negoRate = base.realRate =
+            cell("select rate1 from code_ratecode_detail, business_day where code = 'RACK' and rmtype = ? and date = "
+                 "biz_date",
+                 {rmtype})
+                .toDouble();
+        stay.masterGuest.name = "Nora Night";
+        return stay;
+    }
+    // The next one needs a room, too.
+    void removeStay(const FMasterDto &stay)
+    {
+        hotel->store.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
+    }
+    // Everybody has come or is marked, has left or stays on.
+    void closeDay(const std::function<void()> &meanwhile = {})
+    {
+        hotel->store.runAll(
+            "update master_base set dep = datetime((select biz_date from business_day), '+84 hours') where sta = 'I' "
+            "and "
+            "date(dep) <= (select date(biz_date) from business_day); update master_base set sta = 'N' where sta = 'R' "
+            "and date(arr) <= (select date(biz_date) from business_day); delete from open_cashier");
+        for (const auto &process : callAndWait(FAuditFacadeService::findAuditProcessesForAudit, QString("FO1"))) {
+            callAndWait(FAuditFacadeService::updateAuditProcess, process.id);
+            QCOMPARE(lastRefusal, "");
+        }
+        if (meanwhile)
+            meanwhile();
+        callAndWait(FAuditFacadeService::updateBizDate);
+        QCOMPARE(lastRefusal, "");
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        // There are several nights to close, and the first one is cheap.
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
+    }
+
+    // Through all that happens to a reservation.
+    void agreedPriceSurvivesReservationChanges()
+    {
+        FMasterDto reservation;
+        auto &base = reservation.masterBase;
+        base.sta = StaySta::RESERVED;
+        base.rsvClass = StayClass::ORDINARY;
+        RsvSrc block;
+        block.rmtype = "SU";
+        block.upRmtype = "SK"; // a better room for the same price
+        block.ratecode = "RACK";
+        block.rmnum = 1;
+        block.negoRate = block.realRate = 388;
+        base.arr = block.rsvArrDate = hotel->businessDate().addSecs(15 * 3600);
+        base.dep = block.rsvDepDate = hotel->businessDate().addDays(3).addSecs(12 * 3600);
+        reservation.rsvSrcList = {block};
+        reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        QCOMPARE(lastRefusal, "");
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        QCOMPARE(pricesOf(base), "388 427 427");
+
+        auto nights =
+            callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), base.rsvSrcId, QString("SU"), QString("RACK"));
+        QCOMPARE(nights.size(), 3);
+        nights[0].realRate = "310";
+        nights[1].realRate = "320";
+        callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
+        reservation = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id);
+        QCOMPARE(reservation.rsvSrcList[0].realRate, Money(310));
+        base.dep = reservation.rsvSrcList[0].rsvDepDate = base.dep.addDays(1);
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        reservation = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        QCOMPARE(pricesOf(base), "310 320 427 388");
+
+        ResrvListDto row;
+        row.masterRsvSrcId = reservation.rsvSrcList[0].id.toString();
+        row.rmno = freeRoom("SU");
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(lastRefusal, "");
+        const Num id = cell("select max(id) from master_base").toDouble();
+        // The reservation has no other room, and is for whoever comes there.
+        auto expected = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        expected.masterGuest.name = "Cleo";
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), expected);
+        QCOMPARE(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id)->masterGuest.name, "Cleo");
+        const auto message = hotel->store.upsert("message_locator", {{"accnt", base.id.toDouble()}});
+        callAndWait(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
+        QCOMPARE(cell("select accnt from message_locator where id = ?", {message}), id.toDouble());
+        hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()}); // days ago
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 427 388");
+        stay.masterBase.remark = "late";
+        stay.masterBase.dep = stay.masterBase.dep.addDays(-1);
+        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(lastRefusal, "");
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
+        // The reservation is for the same days.
+        const auto reservedUntil = [&] {
+            return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
+        };
+        QCOMPARE(reservedUntil(), stay.masterBase.dep);
+        QCOMPARE(pricesOf(base), "310 320 427");
+
+        closeDay();
+        closeDay();
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        QCOMPARE(chargedNights(stay), "1000 310, 1000 320");
+        QCOMPARE(stay.masterBase.realRate, Money(427)); // as the third night will
+        stay.masterBase.realRate = 350;
+        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
+        // Whoever leaves today has no night for another price.
+        auto leaving = stay;
+        leaving.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
+        leaving.masterBase.realRate = 300;
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), leaving);
+        QVERIFY(!lastRefusal.isEmpty());
+
+        stay.masterBase.rsvClass = StayClass::DAY_USE;
+        stay.masterBase.ratecode = "DAY";
+        stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), stay);
+        QCOMPARE(lastRefusal, "");
+        QCOMPARE(reservedUntil(), stay.masterBase.dep);
+    }
+
+    // A day before the room is free and the price begins.
+    void earlyArrivalNeedsRoomFromToday()
+    {
+        const auto id = cell("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
+        const auto comeFrom = [&](const char *room) {
+            hotel->store.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
+                             "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
+                                 QString(room) + ") where id = ?",
+                             {id});
+            callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
+        };
+        comeFrom(
+            "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
+        QVERIFY2(!lastRefusal.isEmpty(), "somebody sleeps there");
+        comeFrom("select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
+                 "master_base where sta = 'R') limit 1");
+        QCOMPARE(lastRefusal, "");
+        const auto nights = [&] {
+            return cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
+        };
+        QCOMPARE(nights(), 2);
+        // It was somebody else, and tomorrow's guest is still expected then.
+        const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
+        QCOMPARE(lastRefusal, "");
+        QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
+        QCOMPARE(nights(), 1);
+    }
+
+    void checkInDuringNightAuditIsCharged()
+    {
+        // One before midnight; two after it, of whom one leaves in the morning and one stays for the next night.
+        QList<FMasterDto> stays;
+        closeDay([&] {
+            for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
+                auto guest = newStay("ST", nights);
+                guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
+                stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+                QCOMPARE(lastRefusal, "");
+            }
+            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime) select "
+                             "id, '1020', 100, biz_date, dep from master_base where id = ?",
+                             {stays[1].masterBase.id.toDouble()});
+        });
+        QCOMPARE(chargedNights(stays[0]).size(), 8);
+        // Who leaves has paid for the night, and for the bed in it.
+        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stays[1].masterBase.id}}.toDto());
+        QCOMPARE(chargedNights(stays[1]).count("1000"), 1);
+        QCOMPARE(chargedNights(stays[1]).count("1020"), 1);
+        QCOMPARE(chargedNights(stays[2]), "");
+        closeDay();
+        QCOMPARE(chargedNights(stays[2]).size(), 8);
+        QVERIFY(!cell("select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
+                      "having count(*) > 1")
+                     .toBool());
+    }
+
+    // Whoever reserved two nights pays for both, also when coming at half past one. Whoever leaves before the day is
+    // closed, or came after that, pays on leaving.
+    void checkInAfterMidnightPaysPreviousNight()
+    {
+        FMasterDto stay;
+        const auto moveTo = [&](int hours) {
+            hotel->store.run("update master_base set arr = ? where id = ?",
+                             {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
+        };
+        closeDay([&] {
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
+            moveTo(25);
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
+            stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        });
+        QCOMPARE(chargedNights(stay).size(), 8);
+        closeDay();
+        QCOMPARE(chargedNights(stay).count("1000"), 2);
+
+        for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
+            auto guest = newStay("SK", nights);
+            guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
+            FMasterDto child = guest;
+            child.masterBase.realRate = 0;
+            guest.masterLiveList = {child};
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            // An extra bed belongs to the night, and doesn't pay for it when somebody has posted one by hand.
+            const auto bed = stay.masterLiveList.value(0).masterBase.id.toDouble();
+            hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
+                             "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
+                             {bed});
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select ?, biz_date, "
+                             "'1020', '10', 50 from business_day",
+                             {stay.masterBase.id.toDouble()});
+            const auto owed = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
+            for (int i = 0; i < 2; ++i)
+                QCOMPARE(
+                    callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto()),
+                    owed);
+            closeDay();
+            QCOMPARE(cell("select count(*) from account where accnt = ?", {bed}).toInt(), 1);
+        }
+    }
+
+    // Which nights somebody pays for who comes around the closing of yesterday: before midnight or after it, reserved
+    // from then on or not, leaving in the morning or staying on. Yesterday's night costs 101, tonight 102.
+    void checkInAroundNightAuditIsChargedCorrectly()
+    {
+        const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
+        const struct
+        {
+            int closed, arrival; // in minutes from midnight
+            int from, nights;    // as it was booked, by days from today
+            QString leaving, staying;
+        } cases[] = {
+            {-60, -15, -1, 1, "101", ""},
+            {-60, -15, -1, 2, "101", "101 102"},
+            // Who was marked as a no-show
+            {60, 120, -1, 1, "101", ""},
+            {60, 120, -1, 2, "101", "101 102"},
+            {60, 11 * 60, -1, 2, "101", "101 102"},
+            {60, 15 * 60, -1, 2, "", "102"},
+            // Charged when the day was closed
+            {-60, -90, -1, 2, "101", "101 102"},
+            {60, 30, -1, 2, "101", "101 102"},
+            // Walk-ins; by the program's clock a day that is closed before midnight is over.
+            {60, 180, 0, 0, "99", ""},
+            {60, 180, 0, 2, "102", "102"},
+            {180, 90, 0, 2, "102", "102"},
+            {-60, 24 * 60 - 1, 0, 1, "102", "102"},
+            {-60, now, 0, 2, now > 6 * 60 ? "" : "102", "102"},
+        };
+        const auto day = cell("select biz_date from business_day");
+        hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
+        const auto paid = [&](const FMasterDto &stay, const char *code) {
+            return cell("select group_concat(charge, ' ') from account where accnt = ? and ta_code = ? and create_user "
+                        "= 'AUDIT'",
+                        {stay.masterBase.id.toDouble(), code})
+                .toString();
+        };
+        QList<std::pair<FMasterDto, QString>> staying;
+        for (const auto &[closed, arrival, from, length, leaves, stays] : cases) {
+            auto guest = newStay(QStringList{"ST", "SK", "DK"}[staying.size() % 3], from + length);
+            guest.masterBase.arr = hotel->businessDate().addDays(from).addSecs(15 * 3600);
+            guest.masterBase.realRate = 99;
+            guest.masterBase.agentId = 3;
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            QCOMPARE(lastRefusal, "");
+            const QVariantList id{stay.masterBase.id.toDouble()};
+            const bool isCharged = arrival < closed && from < 0;
+            hotel->store.run("update audit_process set start_time = ?", {hotel->businessDate().addSecs(closed * 60)});
+            hotel->store.run("update master_base set arr = ? where id = ?",
+                             {hotel->businessDate().addSecs(arrival * 60), id[0]});
+            hotel->store.run("update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
+                             "'localtime')) where rsv_src_id = ?",
+                             id);
+            // An extra bed belongs to each night; another guest's night that was transferred here is none of theirs.
+            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
+                             "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
+                             "from master_base where id = ?1",
+                             id + QVariantList{guest.masterBase.arr, isCharged});
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag, "
+                             "create_user) select ?1, datetime(biz_date, iif(?2, '-1 day', '0 days')), column1, '10', "
+                             "column2, column3, column4 from business_day, (values ('1000', 300, 'FM', 'LIN'), "
+                             "('1000', 101, null, 'AUDIT'), ('1020', 1, null, 'AUDIT')) where ?2 or column4 = 'LIN'",
+                             id + QVariantList{isCharged});
+            for (int i = 0; i < 2; ++i)
+                callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
+            const auto who = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(length);
+            QCOMPARE(who + ": " + paid(stay, "1000"), who + ": " + leaves);
+            const auto nights = leaves.split(' ', Qt::SkipEmptyParts).size();
+            QCOMPARE(paid(stay, "1020").count('1'), nights);
+            QCOMPARE(cell("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
+            if (stays.isEmpty())
+                removeStay(stay);
+            else
+                staying.append({stay, stays});
+        }
+        closeDay();
+        for (const auto &[stay, nights] : staying) {
+            QCOMPARE(paid(stay, "1000"), nights);
+            QCOMPARE(paid(stay, "1020").count('1'), nights.split(' ').size());
+            removeStay(stay);
+        }
+        hotel->store.run("update business_day set biz_date = ?", {day});
+    }
+
+    // Tonight's room may be posted before somebody leaves at night. What was missed before is another one.
+    void postedRoomChargeReplacesOnlyItsNight()
+    {
+        hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
+        for (const bool isTonights : {true, false}) {
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
+            const auto id = stay.masterBase.id;
+            AccountDto room;
+            room.fixedCharge.emplace();
+            room.fixedCharge->taCode = "accnt";
+            room.fixedCharge->arrangeCode = id.toString();
+            room.fixedCharge->amount = 1;
+            Account missed;
+            missed.accnt = id;
+            missed.taCode = "1000";
+            missed.charge = 300;
+            if (isTonights)
+                QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, room), "SUCCESS");
+            else
+                QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missed) > 0, qPrintable(lastRefusal));
+            callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{id}}.toDto());
+            QCOMPARE(chargedNights(stay).count("1000"), isTonights ? 0 : 1);
+            removeStay(stay);
+        }
+    }
+
+    void remainingGuestKeepsAgreedPrice()
+    {
+        auto guest = newStay("SK", 3);
+        FMasterDto other = guest;
+        guest.masterLiveList = {other};
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        hotel->store.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?", {stay.masterBase.id.toDouble()});
+        hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
+                         "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
+                         {stay.masterBase.id.toDouble()});
+        const auto left = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        QCOMPARE(lastRefusal, "");
+        QCOMPARE(pricesOf(left.masterBase), "111 111 111");
+        closeDay();
+        QCOMPARE(chargedNights(left), "1000 111, 1020 100");
+        removeStay(left);
+    }
+
+    // The co-guest who is still expected has the nights to come meanwhile.
+    void undoneCheckOutKeepsAgreedPrice()
+    {
+        auto guest = newStay("SK", 3), other = guest;
+        other.masterBase.sta = StaySta::RESERVED;
+        other.masterBase.arr = guest.masterBase.arr.addDays(2);
+        guest.masterLiveList = {other};
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto id = stay.masterBase.id;
+        hotel->store.run("update rsv_rate set real_rate = iif(rsv_date = (select biz_date from business_day), 99, 111) "
+                         "where rsv_src_id = ?",
+                         {id.toDouble()});
+        closeDay();
+        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{id}}.toDto());
+        const auto back = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
+        QCOMPARE(lastRefusal, "");
+        QCOMPARE(pricesOf(back.masterBase), "99 111 111");
+        removeStay(back);
+    }
+
+    // Two nights at 400, after the first of which the main guest leaves the others.
+    void commissionFollowsItsRule()
+    {
+        const struct
+        {
+            const char *inhseMode, *rmrateMode;
+            double rate;
+            const char *isHalt, *earned;
+            int begins = 0, ends = 1; // days from now
+        } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
+                     {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
+                     {"0", "1", 30, "F", "30", 1, 9}};
+        const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
+        QList<FMasterDto> stays;
+        for (const auto &[inhseMode, rmrateMode, rate, isHalt, earned, begins, ends] : rules) {
+            auto guest = newStay(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
+            auto &base = guest.masterBase;
+            base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
+            base.agentId = 3;
+            hotel->store.run("insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, rate, is_halt) "
+                             "values (?, ?, ?, ?, ?, ?)",
+                             {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
+            hotel->store.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
+                             {base.cmscode, day.addDays(begins), day.addDays(ends)});
+            const auto other = guest;
+            guest.masterLiveList = {other};
+            stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            QCOMPARE(lastRefusal, "");
+            hotel->store.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",
+                             {stays.last().masterBase.id.toDouble()});
+        }
+        closeDay();
+        for (auto &stay : stays)
+            stay = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        closeDay();
+        for (int i = 0; i < stays.size(); ++i) {
+            QCOMPARE(
+                cell("select group_concat(c.amount, ' ') from cms_list c join master_base m on m.id = c.accnt where "
+                     "m.master_id = ?",
+                     {stays[i].masterBase.id.toDouble()})
+                    .toString(),
+                rules[i].earned);
+            removeStay(stays[i]);
+        }
+    }
+
+    // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.
+    void hourlyStayIsCharged()
+    {
+        auto guest = newStay("DK", 0);
+        guest.masterBase.rsvClass = StayClass::DAY_USE;
+        guest.masterBase.ratecode = "DAY";
+        guest.masterBase.realRate = guest.masterBase.negoRate = 171;
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto owed = [&](int minutes) {
+            hotel->store.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
+                             {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
+            return callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
+        };
+        QCOMPARE(owed(10), "171.00,0.00");
+        QCOMPARE(owed(250), "171.00,0.00");
+        QCOMPARE(owed(260), "205.00,0.00");
+        QCOMPARE(owed(400), "273.00,0.00");
+        closeDay();
+        QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
+
+        // Who has paid for a night pays for the hours after it.
+        auto sleeper = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
+        closeDay();
+        sleeper = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sleeper.masterBase.id);
+        sleeper.masterBase.rsvClass = StayClass::DAY_USE;
+        sleeper.masterBase.ratecode = "DAY";
+        sleeper.masterBase.realRate = 136;
+        sleeper.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
+        // The night was over at noon, an hour ago whenever this runs.
+        hotel->store.run(
+            "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
+            "'1000'",
+            {sleeper.masterBase.id.toDouble()});
+        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{sleeper.masterBase.id}}.toDto());
+        QVERIFY2(chargedNights(sleeper).endsWith("1030 136"), qPrintable(chargedNights(sleeper)));
+    }
+
+    void aNightIsPaidWithPointsOnce()
+    {
+        const auto member = cell("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
+        auto guest = newStay("ST", 2);
+        guest.masterBase.innerCardId = member.toDouble();
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        QCOMPARE(lastRefusal, "");
+        hotel->store.run("insert into card_point(card_no, produce, apply) values (?, 1000000, 0)", {member});
+        callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        QCOMPARE(lastRefusal, "");
+        callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        QVERIFY(!lastRefusal.isEmpty());
+        closeDay();
+        QCOMPARE(chargedNights(stay), "");
+    }
+};
+
+QTEST_GUILESS_MAIN(NightChargesTest)
+#include "night_charges.moc"

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTimer>
+
+// Answers every HTTP request with the raw bytes that `answer` makes of it; nothing at all when they are null, and
+// closes the connection after an answer that is shorter than it says.
+class FakeHttpServer : public QTcpServer
+{
+public:
+    std::function<QByteArray(const QByteArray &head, const QByteArray &body)> answer;
+    int requestCount = 0;
+    int postDelayMs = 0; // milliseconds that a posted question takes
+
+    FakeHttpServer()
+    {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            auto *socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+        });
+    }
+    QString url(const QString &path) const
+    {
+        return QStringLiteral("http://127.0.0.1:%1/%2").arg(serverPort()).arg(path);
+    }
+    static QByteArray response(const QByteArray &body, const QByteArray &status = "200 OK",
+                               const QByteArray &header = {})
+    {
+        return "HTTP/1.1 " + status + "\r\n" + header + "Content-Length: " + QByteArray::number(body.size()) +
+               "\r\n\r\n" + body;
+    }
+
+private:
+    void read(QTcpSocket *socket)
+    {
+        const auto waiting = socket->peek(1 << 20);
+        const auto head = waiting.first(qMax(0, waiting.indexOf("\r\n\r\n")));
+        const auto length = head.toLower().indexOf("content-length:");
+        const auto size = length < 0 ? 0 : head.mid(length + 15).split('\r').first().trimmed().toInt();
+        if (head.isEmpty() || waiting.size() < head.size() + 4 + size)
+            return;
+        socket->skip(head.size() + 4 + size);
+        ++requestCount;
+        const auto bytes = answer(head, waiting.mid(head.size() + 4, size));
+        if (bytes.isNull())
+            return;
+        if (postDelayMs && head.startsWith("POST"))
+            return QTimer::singleShot(postDelayMs, socket, [socket, bytes] { socket->write(bytes); });
+        socket->write(bytes);
+        const auto body = bytes.indexOf("\r\n\r\n");
+        const auto promised = bytes.mid(bytes.indexOf("Content-Length: ") + 16).split('\r').first().toInt();
+        if (body < 0 || bytes.size() < body + 4 + promised)
+            socket->disconnectFromHost();
+    }
+};
