@@ -2,6 +2,7 @@
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
+#include "hotel/price/price_setting.h"
 #include "hotel/rate/rate.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/room/room_inventory_service.h"
@@ -17,6 +18,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_search.h"
+#include "ui/panels/the_alert.h"
 
 using namespace ChannelFacadeService;
 
@@ -176,8 +178,18 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
                     days->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
             };
-            saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()}, of.ofHotel->isChecked(),
-                          of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(), saved.after(look));
+            const auto send = [=] {
+                saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()},
+                              of.ofHotel->isChecked(), of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(),
+                              saved.after(look));
+            };
+            std::array<QString, 7> roomCounts;
+            for (size_t day = 0; day < roomCounts.size(); ++day)
+                roomCounts[day] = typed[weekdays[day]].toString();
+            if (hasZeroValue(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
+            else
+                send();
         },
         2);
     dialog->fields->show(shown);

@@ -131,7 +131,10 @@ private Q_SLOTS:
         journey.type("OTA\t");
         QVERIFY(journey.click(journey.uiText("allotment_set")) && journey.waitForText(journey.uiText("okLabel")));
         QVERIFY(journey.click(journey.uiText("allotment_rate_codes")) && fill("rates_room_types", "SK"));
-        journey.type("\t" + QString("1\t\t").repeated(7));
+        QVERIFY(journey.click(journey.uiText("okLabel")) &&
+                journey.waitForText(journey.uiText("online_none_question")));
+        QVERIFY(journey.click(journey.uiText("noLabel")) && journey.focusField(journey.uiText("rates_room_types")));
+        journey.type("\t\t" + QString("1\t\t").repeated(7));
         journey.takeScreenshot("allotment");
         QVERIFY(confirmDialog() && journey.waitForText(journey.uiText("comm_save_success")) &&
                 journey.waitForText("0/1"));
