@@ -66,6 +66,14 @@ const ChoiceBox::Choices modes{{"range", "quota_by_range"}, {"dates", "quota_by_
 
 QByteArray weekdayField(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
 
+bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
+{
+    for (int day = 0; day < 7; ++day)
+        if (weekdays[weekdayField(day, "Open")] == QVariant("T") && weekdays[weekdayField(day, "Num")].toInt() == 0)
+            return true;
+    return false;
+}
+
 } // namespace
 
 MktHotelLimit::MktHotelLimit()
@@ -268,7 +276,11 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
             const auto records = wanted.toRecords(kind.begin, kind.end);
             if (records.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
-            kind.save(activity, records, saved);
+            const auto send = [=, this] { kind.save(activity, records, saved); };
+            if (hasOpenDayWithoutRooms(typed))
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
+            else
+                send();
         },
         2);
     const auto from = quota.isValid() ? value(quota, kind.begin) : DateUtils::cutDateTime(activity.beginDatetime);

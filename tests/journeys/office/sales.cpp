@@ -119,7 +119,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("quota_beyond_rooms").replace("{0}", "3").replace("{1}", "18")));
         journey.takeScreenshot("beyond");
         journey.type("9\t");
-        QVERIFY(confirmDialog() && showsPartOfText("\u00a09"));
+        // The other weekdays still have 0 rooms.
+        QVERIFY(journey.click(journey.uiText("okLabel")) &&
+                journey.waitForText(journey.uiText("online_none_question")));
+        QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("okLabel")) &&
+                showsPartOfText("\u00a09"));
         journey.takeScreenshot("quota");
         // The calendar shows rooms that have some.
         QVERIFY(fill("room_type", "SU") && journey.waitForCodeRejected("SU"));
