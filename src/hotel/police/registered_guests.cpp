@@ -210,7 +210,9 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto there, const FMasterDto &t
     booked.masterBase.sta = StaySta::RESERVED;
     booked.masterGuest.name = booker;
     there.masterGuest.name = typed.masterGuest.name;
-    MasterUtil::clearFormerGuest(there, booked);
+    // The reservation may have a Chinese guest's name in Latin letters: "GUO/MING MR" is 郭明.
+    if (!MasterUtil::isPartialName(booked.masterGuest, typed.masterGuest))
+        MasterUtil::clearFormerGuest(there, booked);
     applyTypedGuest(there, typed);
     auto &base = there.masterBase;
     base.arr = typed.masterBase.arr; // the departure is the reservation's, whatever card the guest has

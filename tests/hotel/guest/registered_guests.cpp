@@ -103,6 +103,10 @@ private Q_SLOTS:
         QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
         QCOMPARE(withGuestData(there, typed, "Ann").masterGuest.mobile, "13800002222");
+        auto chinese = typed;
+        chinese.masterGuest.name = "郭明";
+        chinese.masterGuest.name2 = "Guo Ming";
+        QCOMPARE(withGuestData(there, chinese, "GUO/MING MR").masterGuest.mobile, "13800002222");
         addToStay(there, all[1], createWalkIn(all[1]));
         QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto nobody;
