@@ -84,8 +84,10 @@ struct Screen : OCContainer
                 QTest::keyClick(target, special[key]);
             else if (key == u'*')
                 click(field->panel()->findChild<QTableView *>()->currentIndex().row());
-            else
+            else if (key.unicode() < 128)
                 QTest::keyClicks(target, QString(key));
+            else
+                QTest::sendKeyEvent(QTest::Click, target, Qt::Key_unknown, key, Qt::NoModifier);
         }
     }
 
@@ -125,6 +127,7 @@ private Q_SLOTS:
         rate("untouched, with Enter", "", "\n>", "", "", ".");
         rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
         rate("exact before what comes first", "", "ab\n", "AB", "Rack rate", "!.");
+        rate("in wide letters", "", "ａｂ>", "AB", "Rack rate", "!.");
         rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
         rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
         rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");

@@ -3,6 +3,12 @@
 #include "local/codes/code_table_cache.h"
 #include "ui/grids/record_model.h"
 
+// Normalizes a code or name for comparison. An input method may write wide digits: ７０３ is room 703.
+static QString searchKey(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_KC).trimmed().toUpper();
+}
+
 CodeLookup::CodeLookup(const CodeList &list, const QVariantList &rows)
     : list(list)
     , topRows(rows)
@@ -15,7 +21,7 @@ void CodeLookup::add(const QVariantList &rows, int parent)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
-            return field ? valueToText(value(row, field)).toUpper() : QString();
+            return field ? searchKey(valueToText(value(row, field))) : QString();
         };
         const int number = int(entries.size());
         entries.push_back({row, parent, {text(list.key), text(list.match[0]), text(list.match[1])}});
@@ -26,7 +32,7 @@ void CodeLookup::add(const QVariantList &rows, int parent)
 
 QVariant CodeLookup::find(const QString &code) const
 {
-    const auto wanted = code.trimmed().toUpper();
+    const auto wanted = searchKey(code);
     if (wanted.isEmpty())
         return {};
     for (const auto &entry : entries)
@@ -41,7 +47,7 @@ QVariant CodeLookup::find(const QString &code) const
 
 QVariant CodeLookup::findByDescription(const QString &text) const
 {
-    const auto wanted = text.trimmed().toUpper();
+    const auto wanted = searchKey(text);
     QVariant found;
     for (const auto &entry : entries)
         if (!list.multiple && !list.acceptsAnyText && !wanted.isEmpty() &&
@@ -67,7 +73,7 @@ QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
 
 QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
 {
-    const auto typed = text.trimmed().toUpper();
+    const auto typed = searchKey(text);
     if (typed.isEmpty())
         return {};
     if (const auto exact = find(text); exact.isValid())
