@@ -278,14 +278,15 @@ private Q_SLOTS:
         amount("-3.45T", "-3.45", "-3.45", "");
         amount("1,234,500.5T", "1234500.50", "1234500.5", "");
         amount("１２５０T", "1250.00", "1250", "");
+        amount("58。5T", "58.50", "58.5", "");
         amount("5o00BBB.T", "5.00", "5", "");
         amount("38oA380T", "380.00", "380", "");
         amount("58 T", "58.00", "58", "");
         amount(" 58T", "58.00", "58", "");
         amount("BT", "", "0", "");
         // What is no number stays as it was typed; 1.250 was meant as 1,250.
-        for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "58。5",
-                                 "1 250", "1234567890.99", "-", ".", " "})
+        for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "1 250",
+                                 "1234567890.99", "-", ".", " "})
             amount(QByteArray(slip) + 'T', slip, "nan", "r");
         add(
             "price", [] { return new NumericTextinput({.isNonNegative = true}); }, 7.0)("-5T", "-5", "nan", "r");
@@ -403,6 +404,8 @@ private Q_SLOTS:
                                                      {eve, eve, "12-3", QDate()},
                                                      {eve, eve, "1-5", QDate(2027, 1, 5)},
                                                      {eve, eve, "1/15", QDate(2027, 1, 15)},
+                                                     {eve, eve, "1.5", QDate(2027, 1, 5)},
+                                                     {eve, eve, "1。15", QDate(2027, 1, 15)},
                                                      {eve, eve, "0-5", QDate()},
                                                      {eve, eve, "2027-1-5", QDate(2027, 1, 5)},
                                                      {QDate(2027, 1, 9), QDate(2027, 1, 9), "0229", QDate()},

@@ -180,8 +180,8 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
 {
     const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
-    // As lists write a day: 12-31 is 1231, and 1-5 is 0105, where the year was left out. 12-3 may go on.
-    static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/]([0-9]{0,2})\\z");
+    // As lists write a day: 12-31 is 1231, and 1-5 or 1.5 is 0105, where the year was left out. 12-3 may go on.
+    static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
     const auto *from = segmentAt(before.caret);
     const auto begins = [&](DateParts::Part part) {
         return from && from->part == part && before.caret == from->start && !typed.isEmpty();

@@ -20,7 +20,8 @@ std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat 
 {
     // Thousands, as spreadsheets show them
     static const QRegularExpression grouped("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
-    auto number = text.normalized(QString::NormalizationForm_KC).trimmed(); // an input method may write wide digits
+    // An input method may write wide digits, and 。 for the point.
+    auto number = text.normalized(QString::NormalizationForm_KC).trimmed().replace(u'。', u'.');
     if (grouped.match(number).hasMatch())
         number.remove(u',');
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
