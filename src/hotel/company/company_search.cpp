@@ -16,16 +16,19 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
         conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
     if (!typed.isEmpty() && typed != u"0") {
         const QString part = '%' + typed + '%';
-        // By the names that are shown: in Chinese the other one would find what nobody sees a reason for.
-        const auto otherName = LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {part});
-        conditions +=
-            bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) + otherName + ')';
+        conditions += bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) +
+                      orEnglishName(typed) + ')';
     }
     if (isSoldTo && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day counts as a whole
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
     return conditions.join(QLatin1String(" AND "));
+}
+
+QString MivoUtil::orEnglishName(const QString &typed)
+{
+    return LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {'%' + typed + '%'});
 }
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)

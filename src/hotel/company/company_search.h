@@ -10,6 +10,9 @@ namespace MivoUtil {
 // will do. Who is sold to may need a contract that holds today; who is owed something for earlier nights doesn't.
 QString companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo = true);
 
+// Returns " OR b.name2 LIKE ..." for a search by name, and nothing in Chinese, where the English name isn't shown.
+QString orEnglishName(const QString &typed);
+
 // What every search for companies, travel agents and booking centres adds to its condition: the profiles that this
 // hotel may see, or those of the hotel group.
 QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);
