@@ -153,7 +153,9 @@ void MasterStepContainer2::showGuest()
     form->show(guest());
     btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
-    setTip(btn_addvip, guest().masterBase.memberNo.isEmpty() ? "dev_vip" : "look_vip_msg");
+    const bool isMember = !guest().masterBase.memberNo.isEmpty();
+    setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
+    btn_addvip->setEnabled(isMember || !StayFieldLocks(*stay).all); // a new card would have to be saved in the stay
 }
 
 void MasterStepContainer2::getPageValues() { form->writeTo(guest()); }
@@ -196,7 +198,7 @@ void MasterStepContainer2::lock()
 {
     const StayFieldLocks locks(*stay);
     form->lock(locks);
-    for (QPushButton *button : {addBtn, subBtn, btn_addvip, static_cast<QPushButton *>(warnBtn)})
+    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(!locks.all);
     memReadCard->setEnabled(!locks.all && !locks.card);
 }
