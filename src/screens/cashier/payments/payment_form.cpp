@@ -564,7 +564,7 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
                                   memberCard->member().cardInfoDto.cardBase.availableAmount().toString()
                             : QString();
     const Callback<Fault> failed{
-        this, [=, this](const Fault &fault) {
+        this, [=, this, amount = last](Fault fault) {
             mayStillArrive = PendingRequest::isPendingFault(fault);
             isBlockedByEarlier = PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
@@ -572,6 +572,10 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
             // The lock window says it already.
             if (!mayStillArrive && !PendingRequest::isAlreadySent(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + onCard);
+            const bool wasSent = mayStillArrive ? !isBlockedByEarlier : PendingRequest::isDuplicateAlreadySent(fault);
+            if (!wasSent && !fault.isReported) // the fault is about an earlier charge or payment
+                fault.faultString +=
+                    u'\n' + LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
             reportEarlierPayment(fault, answers, who);
         }};
     post(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
