@@ -643,7 +643,7 @@ void PayClient::sendSale(bool isGivenUp)
                    if (fields->value("copies").toInt() > 0)
                        printReceipt(closeId);
                }},
-              {this, [=, this](const Fault &fault) {
+              {this, [=, this](Fault fault) {
                    isPosting = false;
                    // What never arrived is given up; an earlier one is another sale.
                    const bool isGone = isGivenUp && PendingRequest::isSafeToResend(fault);
@@ -656,8 +656,11 @@ void PayClient::sendSale(bool isGivenUp)
                        showSale();
                        if (isGivenUp)
                            return cancelSale();
-                       if (fault.kind == Fault::Business && sale.amountDue() > Money(0))
+                       if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
                            payment->focusAmountIgnoringEnter(); // a card that doesn't hold it all may pay a part
+                           fault.faultString = faultText(fault) + payment->shortBalance();
+                           fault.faultDetail.clear();
+                       }
                    }
                    MivoUtil::showFaultMessage(fault);
                }});

@@ -554,17 +554,20 @@ static void reportFault(const Fault &fault, const QString &who)
                           answers << NoticeBar::Answer{"close_label"}, NoticeBar::MoneyOrBusinessDay);
 }
 
+QString PaymentForm::shortBalance() const
+{
+    const auto onCard = memberCard->member().cardInfoDto.cardBase.availableAmount();
+    return paymentKind() == PaymentKind::StoredValue && onCard < lastSentAmount()
+               ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + onCard.toString()
+               : QString();
+}
+
 // What is sent again is the same payment, also when the form has that of another guest by then.
 void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
                        const QString &who)
 {
-    // Whose card doesn't hold it all may pay a part.
-    const auto onCard = paymentKind() == PaymentKind::StoredValue
-                            ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' +
-                                  memberCard->member().cardInfoDto.cardBase.availableAmount().toString()
-                            : QString();
     const Callback<Fault> failed{
-        this, [=, this, amount = last](Fault fault) {
+        this, [=, this, amount = lastAmount, onCard = shortBalance()](Fault fault) {
             mayStillArrive = PendingRequest::isPendingFault(fault);
             isBlockedByEarlier = PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
@@ -598,6 +601,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     if (!validate())
         return false;
     startedAt = payment.begun;
+    lastAmount = payment.amount;
     payment.remark = remark;
     if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
         payment.remark += Language::text("cardNo") + card;

@@ -86,6 +86,9 @@ public:
     // a member first shows that theirs is the card.
     bool submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &taken,
                        const Callback<QString> &failed);
+    // Text for a refusal: the balance of a member's card that holds less than what was sent last, so that the guest can
+    // pay a part with it. Otherwise empty.
+    QString shortBalance() const;
     // How it is paid, as the field stands.
     CodeTransaction paymentCode() const;
     // What was sent last, for the text that tells of it; negative where it was given back.
