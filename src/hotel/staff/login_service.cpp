@@ -44,7 +44,9 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                             Fault fault;
                             fault.kind = answer.timedOut ? Fault::TimedOut : Fault::Transport;
                             fault.faultCode = answer.timedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
-                            fault.faultString = connectionFaultText(fault.faultCode);
+                            fault.faultString = answer.networkError == QNetworkReply::SslHandshakeFailedError
+                                                    ? Language::text("fault_certificate")
+                                                    : connectionFaultText(fault.faultCode);
                             fault.faultDetail = answer.error;
                             failure(fault);
                         } else if (const auto refusal = parseLoginFault(answer.text())) {
