@@ -100,9 +100,11 @@ void PageLayout::addRule(double above)
 
 void PageLayout::title(const QString &inChinese, const QString &inEnglish, const QString &note)
 {
-    footer = inChinese + ' ' + inEnglish + ' ' + note;
+    QStringList names{inChinese, inEnglish};
+    names.removeDuplicates(); // reports of a hotel that writes English
+    footer = names.join(' ') + ' ' + note;
     nextY += 6;
-    addText(left, width, inChinese + "  " + inEnglish, 13, true, "center", 22);
+    addText(left, width, names.join("  "), 13, true, "center", 22);
     nextY += 32;
 }
 
