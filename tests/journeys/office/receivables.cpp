@@ -69,8 +69,9 @@ private Q_SLOTS:
         QVERIFY(checkOutOnAccount(journey));
         journey.pressKey("Tab");
         QVERIFY(journey.focusField(journey.uiText("ar_account")));
-        journey.type("801");
-        QVERIFY(journey.waitForText("青禾软件"));
+        const QString company = language == u"zh_CN" ? "青禾软件" : "Green Grain Software";
+        journey.type(company.first(4));
+        QVERIFY(journey.waitForText("801") && journey.waitForText(company));
         journey.takeScreenshot("leaves");
         journey.type("\n\n\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForText("B8;"));
@@ -212,8 +213,8 @@ private Q_SLOTS:
                    journey.click(journey.uiText("ar_open")) && journey.click(journey.uiText("ar_step1_title")) &&
                    journey.click(journey.uiText("modify_label")) && journey.waitForText(journey.uiText("save"));
         };
-        QVERIFY(open("青禾软件"));
-        QVERIFY(open("北岸机械"));
+        QVERIFY(open("Green Grain Software"));
+        QVERIFY(open("North Shore Machinery"));
         QVERIFY(journey.waitForText("AR-2"));
         QVERIFY(!journey.visibleTexts().contains("青禾软件"));
 
