@@ -44,9 +44,11 @@ QWidget *nameEditor(QWidget *parent, const QVariant &room)
     return value(room, "sta").toString() == StaySta::RESERVED ? new QLineEdit(parent) : nullptr;
 }
 
+// An input method may write wide digits: ５０６ is room 506.
 bool isSame(const QString &number, const QString &other)
 {
-    return !number.isEmpty() && number.compare(other, Qt::CaseInsensitive) == 0;
+    const auto plain = [](const QString &text) { return text.normalized(QString::NormalizationForm_KC); };
+    return !number.isEmpty() && plain(number).compare(plain(other), Qt::CaseInsensitive) == 0;
 }
 
 } // namespace
