@@ -1,4 +1,4 @@
-# prepare PRESET [TARGET...]: installs Debian's packages that are missing, then builds. Sourced by run and test.
+# prepare PRESET [TARGET...]: installs Debian's packages that are missing, then builds. Sourced by run, test, package and .ci/run.
 packages=(clang lld cmake ninja-build ccache qt6-base-dev qt6-svg-dev zlib1g-dev libsqlite3-dev libssl-dev libqrencode-dev
     libgl1-mesa-dev fonts-noto-core fonts-noto-cjk
     qt6-translations-l10n)
