@@ -129,6 +129,13 @@ ResrvList::ResrvList(ShownStay &stay)
                 requestedArrangement = {
                     int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
                     countRooms(rooms).arranged};
+            if (const auto room = selectedRooms().rooms.value(0); caption == u"resrv_arrange" && !typedRoomNumber.isEmpty()) {
+                dgDetail->setRowChosen(false);
+                selectsNext = isUnnamed(room);
+                // A name typed next may be meant for this room, too, if its guest was known before. It is refused then.
+                if (selectsNext || namedRooms.contains(room.id))
+                    typedRoomNumber.clear();
+            }
             // A button that is switched off hands the focus on, out of this step.
             focusView();
             Q_EMIT reservationChanged();
@@ -138,6 +145,8 @@ ResrvList::ResrvList(ShownStay &stay)
 void ResrvList::opened()
 {
     stay->selectedStepName = stepName;
+    numberedRooms << Num();
+    namedRooms << Num();
     showRows();
     load();
     focusView();
@@ -172,10 +181,9 @@ void ResrvList::setPageValues()
         latestFree.discardPending();
         rooms.clear();
         requestedArrangement = {};
-        nextRoom.reset();
+        numberedRooms.clear();
+        namedRooms.clear();
         typedRoomNumber.clear();
-        newlyNumberedRooms.clear();
-        isNamedAfterNumbering = false;
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -188,7 +196,7 @@ void ResrvList::setPageValues()
         rooms.clear();
 }
 
-void ResrvList::load(bool isChosen)
+void ResrvList::load()
 {
     if (stay->isNew())
         return;
@@ -198,18 +206,11 @@ void ResrvList::load(bool isChosen)
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     blocks({}, id, {openContext(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
-    lines({}, id, {openContext(), latest([this, isChosen](const QList<ResrvListDto> &rows) {
+    lines({}, id, {openContext(), latest([this](const QList<ResrvListDto> &rows) {
                        const auto known = std::exchange(rooms, rows);
                        assignTemporaryIds(rooms);
-                       for (const auto &room : std::as_const(rooms))
-                           if (!known.isEmpty() && !room.rmno.isEmpty() &&
-                               std::ranges::find(known, room.id, &ResrvListDto::id) == known.end())
-                               newlyNumberedRooms << room.id;
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
-                       // Who left the name by a click on another line types there, unless the guest who was just named
-                       // stands in its place now.
-                       const bool isChosenSince = nextRoom && dgDetail->isRowChosen() && former.id != lastNamedRoom &&
-                                                  std::ranges::find(rooms, former.id, &ResrvListDto::id) != rooms.end();
+                       bool isChosen = !known.isEmpty() && dgDetail->isRowChosen();
                        freeRoomsKey.clear();
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
@@ -219,6 +220,7 @@ void ResrvList::load(bool isChosen)
                                                                    std::max(0, arranged - before)));
                        count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
                        if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty()) {
+                           isChosen = false;
                            // Whose number was taken back is one of its block's again, and may get another.
                            const auto same = std::ranges::find_if(rooms, [former](const ResrvListDto &room) {
                                return former.id > 0 && room.id < 0 && room.masterRsvSrcId == former.masterRsvSrcId;
@@ -226,32 +228,57 @@ void ResrvList::load(bool isChosen)
                            dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
-                       if (const auto number = dgDetail->selectedItems<ResrvListDto>().value(0).rmno;
-                           !number.isEmpty() && !isSame(number, typedRoomNumber))
-                           typedRoomNumber.clear(); // another room was chosen since
-                       // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
-                       if (!typedRoomNumber.isEmpty() && arranged == all && newlyNumberedRooms.size() > 2 &&
-                           !isNamedAfterNumbering) {
-                           typedRoomNumber.clear();
-                           nextRoom = newlyNumberedRooms.first();
+                       // The last room with the booker's name counts as unnamed only if it is queued.
+                       for (const auto &room : std::as_const(rooms)) {
+                           const bool isNew =
+                               !known.isEmpty() && std::ranges::find(known, room.id, &ResrvListDto::id) == known.end();
+                           if (!room.rmno.isEmpty() && !numberedRooms.contains(room.id) && (isNew || isUnnamed(room)))
+                               numberedRooms << room.id;
                        }
-                       if (const auto room = std::exchange(nextRoom, {}); room && !isChosenSince)
-                           selectNextLine(arranged == all ? *room : Num());
-                       dgDetail->setRowChosen(isChosen || isChosenSince || all == 1);
+                       if (known.isEmpty())
+                           numberedRooms << Num();
+                       if (const auto next = roomsWithoutGuest() + roomsWithoutNumber();
+                           std::exchange(selectsNext, false) && !isChosen && !next.isEmpty())
+                           dgDetail->select(QVariant::fromValue(next.first()));
+                       dgDetail->setRowChosen(isChosen || all == 1);
                        updateSelection();
                    })});
 }
 
-// To the line that is typed in next: this room's or an open one, or else where a number is still to come.
-void ResrvList::selectNextLine(Num room)
+// Whether the room has no guest of its own. The booker stands in each room until a guest is named there.
+bool ResrvList::isUnnamed(const ResrvListDto &room) const
 {
-    const auto here = dgDetail->currentIndex();
-    const int meant = findLine(0, [room](const ResrvListDto &line) { return line.id == room; });
-    int line = findUnnamedLine(meant < 0 ? here.row() : meant);
-    if (line < 0)
-        line = findLine(0, [](const ResrvListDto &line) { return line.rmno.isEmpty(); });
-    if (line >= 0)
-        dgDetail->setCurrentIndex(here.siblingAtRow(line));
+    const auto &booker = stay->masterGuest.name;
+    const bool isBooker =
+        multiRoomBookers(rooms, booker).contains(room.name) || (room.name == booker && numberedRooms.contains(room.id));
+    return room.name.isEmpty() || (isBooker && !namedRooms.contains(room.id));
+}
+
+// Returns the rooms without a guest, beginning with the one that takes the next name. Names go on after the room that
+// was named last.
+QList<ResrvListDto> ResrvList::roomsWithoutGuest() const
+{
+    const auto last = numberedRooms.lastIndexOf(namedRooms.value(namedRooms.size() - 1));
+    return findRooms(std::bind_front(&ResrvList::isUnnamed, this), numberedRooms.mid(last + 1) + numberedRooms);
+}
+
+// Returns the rooms without a number, beginning with the one that takes the next number.
+QList<ResrvListDto> ResrvList::roomsWithoutNumber() const
+{
+    return findRooms([](const ResrvListDto &room) { return room.rmno.isEmpty(); },
+                     namedRooms.mid(namedRooms.lastIndexOf(Num()) + 1));
+}
+
+// Returns the reserved rooms that match: those in the queue, then the others from the current line on.
+QList<ResrvListDto> ResrvList::findRooms(const std::function<bool(const ResrvListDto &room)> &matches,
+                                         const QList<Num> &queue) const
+{
+    auto found = dgDetail->rows<ResrvListDto>();
+    std::rotate(found.begin(), found.begin() + std::max(0, dgDetail->currentIndex().row()), found.end());
+    found.removeIf([&](const ResrvListDto &room) { return room.sta != StaySta::RESERVED || !matches(room); });
+    // Rooms outside the queue have the index -1, which is the highest one without a sign.
+    std::ranges::stable_sort(found, {}, [&](const ResrvListDto &room) { return size_t(queue.indexOf(room.id)); });
+    return found;
 }
 
 void ResrvList::showRows()
@@ -341,108 +368,79 @@ void ResrvList::fetchFreeRooms()
 // The same for all that differ in their digits alone: "A101" and "a102".
 static QString numberPattern(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
 
-// A number is the room that the guest gets, and no name; so is what is written like one. Whether it is free is asked
-// here, since hands are faster than the list beside. Its line then waits for its guest; where it was refused, or is
-// asked about, the line is as it was before.
+// Takes a name or a room number that was typed in a line. Text that is written like a number counts as one. The server
+// is asked whether the room is free, as the list of free rooms may not be loaded yet. A refused number changes nothing.
 void ResrvList::applyTypedValue(int row)
 {
-    auto *list = dgDetail->model();
-    const auto room = toRecord<ResrvListDto>(list->row(row));
+    auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
-    list->setValue(row, "name", former == rooms.end() ? QString() : former->name);
+    const auto typed = std::exchange(room.name, former == rooms.end() ? QString() : former->name);
+    dgDetail->model()->setValue(row, "name", room.name);
     const bool isChosen = dgDetail->isRowChosen();
-    const bool hasLetters = std::ranges::any_of(room.name, [](QChar c) { return c.isLetter(); });
-    const auto isNumber = [=, form = numberPattern(room.name)](const QSet<QString> &free) {
+    dgDetail->setRowChosen(false); // The line takes only one name or number.
+    const bool hasLetters = std::ranges::any_of(typed, [](QChar c) { return c.isLetter(); });
+    const auto isNumber = [=, form = numberPattern(typed)](const QSet<QString> &free) {
         return !hasLetters ||
                std::ranges::any_of(free, [&](const auto &number) { return numberPattern(number) == form; });
     };
-    if (room.name.isEmpty() || !(numberPattern(room.name).contains('0') || isNumber(freeRooms->keys())))
-        return nameGuest(row, room.name, isChosen);
-    const auto isTyped = std::bind_front(isSame, room.name);
+    if (typed.isEmpty() || !(numberPattern(typed).contains('0') || isNumber(freeRooms->keys())))
+        return nameGuest(room, typed, isChosen);
+    const auto isTyped = std::bind_front(isSame, typed);
     const auto findTyped = [=, this] {
-        return findLine(row, [&](const ResrvListDto &line) { return isTyped(line.rmno); });
+        return findRooms([&](const ResrvListDto &line) { return isTyped(line.rmno); });
     };
     QList<ResrvListDto> lines;
-    if (!isChosen)
-        findLine(row, [&, isKnown = findTyped() >= 0](const ResrvListDto &line) {
-            if (line.rmno.isEmpty() && std::ranges::none_of(lines, std::bind_front(hasSameTypeAndDates, line)))
-                lines << line;
-            return isKnown && !lines.isEmpty(); // a new one may be for a later line, of another type or for other days
-        });
-    if (lines.isEmpty()) { // where all have their numbers, each gets another in turn
-        const bool isDone = !isChosen && isSame(typedRoomNumber, room.rmno);
-        lines << toRecord<ResrvListDto>(list->row(findLine(row + isDone, [](const auto &) { return true; })));
-    }
+    for (const auto &line : isChosen ? QList{room} : roomsWithoutNumber())
+        if (std::ranges::none_of(lines, std::bind_front(hasSameTypeAndDates, line)))
+            lines << line;
+    if (lines.isEmpty()) // All rooms have numbers, and this one may get another.
+        lines << room;
+    else if (!findTyped().isEmpty()) // a new one may be for a later line, of another type or for other days
+        lines = lines.mid(0, 1);
     findFreeRoom(lines, isTyped,
-                 {openContext(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
+                 {openContext(), [=, this](const ResrvListDto &line, const QVariantList &free) {
                       QSet<QString> numbers;
                       for (const auto &one : free)
                           numbers.insert(value(one, "code").toString());
                       const auto number = std::ranges::find_if(numbers, isTyped);
                       const bool isFree = number != numbers.end();
-                      const int known = isFree ? -1 : findTyped();
-                      if (!isFree && known < 0 && !isNumber(numbers))
-                          return nameGuest(list->findKey(key), room.name, isChosen);
-                      typedRoomNumber = room.name;
-                      dgDetail->select(known < 0 ? QVariant::fromValue(line) : list->row(known));
-                      dgDetail->setRowChosen(isChosen && list->key(dgDetail->currentIndex().row()) == key);
+                      const auto known = isFree ? QList<ResrvListDto>() : findTyped();
+                      if (!isFree && known.isEmpty() && !isNumber(numbers))
+                          return nameGuest(room, typed, isChosen);
+                      typedRoomNumber = typed;
+                      const auto meant = known.value(0, line);
+                      dgDetail->select(QVariant::fromValue(meant));
+                      dgDetail->setRowChosen(isChosen && meant.id == room.id);
                       freeRooms->setRows(free);
                       if (isFree) {
                           freeRooms->selectKey(*number);
                           actions->run("resrv_arrange");
-                      } else if (known < 0) {
-                          showFieldHint(freeRooms,
-                                        LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
+                      } else if (known.isEmpty()) {
+                          showFieldHint(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
                       }
                   }});
 }
 
-// From this line on, or else from the first.
-int ResrvList::findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const
-{
-    const int count = dgDetail->model()->rowCount();
-    for (int i = 0; i < count; ++i) {
-        const int line = (std::max(0, from) + i) % count;
-        const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(line));
-        if (room.sta == StaySta::RESERVED && isMeant(room))
-            return line;
-    }
-    return -1;
-}
-
-// Where nobody stands yet, or only who booked several rooms or has this one only since it got its number. Who is typed
-// after a number comes into that room or into none.
-int ResrvList::findUnnamedLine(int from, const QString &number) const
-{
-    const auto &booker = stay->masterGuest.name;
-    return findLine(from, [&, open = multiRoomBookers(rooms, booker) << QString()](const ResrvListDto &room) {
-        const bool isMeant = isSame(room.rmno, number);
-        return (isMeant || number.isEmpty()) &&
-               (open.contains(room.name) || (room.name == booker && (isMeant || newlyNumberedRooms.contains(room.id))));
-    });
-}
-
-// Whoever stands in a line that the user hasn't chosen stays there.
-void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
+// Saves the name for this room if the user has chosen it, or else for the next one without a guest.
+void ResrvList::nameGuest(ResrvListDto room, const QString &typed, bool isChosen)
 {
     const auto number = std::exchange(typedRoomNumber, {});
     if (!isChosen && !typed.isEmpty()) {
-        row = findUnnamedLine(row, number);
-        if (row < 0 && !number.isEmpty()) {
+        auto lines = roomsWithoutGuest();
+        if (!number.isEmpty())
+            lines.removeIf([&](const ResrvListDto &line) { return !isSame(line.rmno, number); });
+        if (lines.isEmpty() && !number.isEmpty()) {
             load(); // which lets a number follow also at the end of the list
             return showToast(Language::text("list_row_unchosen") + u'\n' + typed, ToastKind::Error);
         }
+        room = lines.value(0);
     }
+    const int row = dgDetail->model()->find(QVariant::fromValue(room));
     if (row < 0)
         return TypeAhead::rejectTyping(Language::text("list_ended"));
-    const auto before = value(dgDetail->model()->row(row), "name").toString();
+    const bool isOnlyBooked = isUnnamed(room);
+    const auto before = std::exchange(room.name, typed);
     dgDetail->model()->setValue(row, "name", typed);
-    const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    const bool isOnlyBooked =
-        newlyNumberedRooms.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
-    nextRoom = isChosen ? Num() : newlyNumberedRooms.value(0);
-    lastNamedRoom = room.id;
-    isNamedAfterNumbering = isNamedAfterNumbering || !room.rmno.isEmpty();
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
         return saveName(room, before, isOnlyBooked);
@@ -460,24 +458,26 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
     const auto goBack = [=, this](bool isChosen) {
         if (!shown)
             return;
-        nextRoom.reset();
         typedRoomNumber = room.rmno;
         dgDetail->setRows(rooms);
         dgDetail->select(QVariant::fromValue(room));
-        load(isChosen);
+        dgDetail->setRowChosen(isChosen);
+        load();
     };
     const Callback<Fault> failed{login, [=](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      goBack(false);
                                  }};
     const auto save = [=, this](const FMasterDto &guest) {
-        // They may be the guest of the reservation now.
-        const auto named = [this, shown](const FMasterDto &) {
-            if (shown)
-                stay.reload();
+        const auto saved = [this, shown](const FMasterDto &guest) {
+            if (!shown)
+                return;
+            namedRooms << guest.masterBase.id;
+            selectsNext = true;
+            stay.reload(); // They may be the guest of the reservation now.
         };
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {login, named}, failed);
+                                                        {login, saved}, failed);
     };
     const auto split = [save, login, keysWait = TypeAhead::pause(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,

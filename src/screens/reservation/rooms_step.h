@@ -32,17 +32,19 @@ Q_SIGNALS:
 
 private:
     enum View { Blocks, Rooms, WholeReservation };
-    void load(bool isChosen = false);
-    void selectNextLine(Num room);
+    void load();
+    bool isUnnamed(const ResrvListDto &room) const;
+    QList<ResrvListDto> roomsWithoutGuest() const;
+    QList<ResrvListDto> roomsWithoutNumber() const;
+    QList<ResrvListDto> findRooms(const std::function<bool(const ResrvListDto &room)> &matches,
+                                  const QList<Num> &queue = {}) const;
     void showRows();
     void updateSelection();
     void focusView();
     void fetchFreeRooms();
     void applyTypedValue(int row);
-    void nameGuest(int row, const QString &typed, bool isChosen);
+    void nameGuest(ResrvListDto room, const QString &typed, bool isChosen);
     void saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked);
-    int findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const;
-    int findUnnamedLine(int from, const QString &number = {}) const;
     ChosenRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
@@ -52,13 +54,15 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount requestedArrangement;     // by those that were to get their numbers, and by all before
-    Num shownReservationId;             // the reservation
-    QString freeRoomsKey;               // type and days
-    QString typedRoomNumber;            // whose guest is typed next
-    QList<Num> newlyNumberedRooms;      // the rooms, which have who booked as their guest only therefore
-    bool isNamedAfterNumbering = false; // somebody was named after the room got its number
-    Num lastNamedRoom;                  // the last room that got its guest here
-    std::optional<Num> nextRoom; // once somebody was named, until the list is read again: the room whose turn it is
+    RoomCount requestedArrangement; // by those that were to get their numbers, and by all before
+    Num shownReservationId;         // the reservation
+    QString freeRoomsKey;           // type and days
+    // IDs of rooms, in the order in which they got a number or a guest. The next name goes to the first numbered room
+    // without a guest, and the next number to the first named room without a number. So the first name belongs to the
+    // first number, whichever is typed first. An unset ID marks each time the list was opened: what was left incomplete
+    // before comes last.
+    QList<Num> numberedRooms, namedRooms;
+    QString typedRoomNumber;  // until a room gets it; the next name is for no other room
+    bool selectsNext = false; // whether reading the list again selects the line for the next name
     StaleReplyFilter latest, latestBlocks, latestFree;
 };

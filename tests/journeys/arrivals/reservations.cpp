@@ -236,15 +236,18 @@ private Q_SLOTS:
                      "208Bert Two,209Anna One,709郭小雨");
     }
 
-    // Rooms and guests belong together in the order in which they were typed, also where one guest was known before.
-    void roomNumbersAndGuestsAreTypedInAnyOrder()
+    // The first name belongs to the first number, and so on, whichever is typed first. Other rooms may stay open, and
+    // one guest may be known before.
+    void namesAndNumbersMayComeInAnyOrder()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
-        for (const auto &[known, typed] :
-             {std::pair(QString(), numbers + names), {"", names + numbers}, {"Dora", "604\n" + numbers + names}}) {
+        for (const auto &[count, known, typed] : {std::tuple(3, QString(), numbers + names),
+                                                  {3, "", names + numbers},
+                                                  {4, "Dora", "604\n" + numbers + names},
+                                                  {6, "", names + numbers},
+                                                  {6, "", "Anna One\n605\n206\n506\nBert Two\nCora Three\n"}}) {
             Journey journey("columns");
             HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-            const int count = known.isEmpty() ? 3 : 4;
             hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {count});
             QVERIFY(journey.logIn("lin"));
             QVERIFY(journey.click("郭小雨"));
